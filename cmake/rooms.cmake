@@ -1,0 +1,31 @@
+# A room of the house: one static library from one folder below native/.
+#
+#   qdq_room(NAME CALLS room... USES library...)
+#
+# Every room has a door: an include folder that holds nothing but a link to the room itself. A
+# source file sees the doors of the rooms that its own room CALLS, so an include of any other room
+# does not compile.
+function(qdq_room name)
+  cmake_parse_arguments(ROOM "" "" "CALLS;USES" ${ARGN})
+  if(NOT IS_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}/${name})
+    return()
+  endif()
+  set(door ${CMAKE_BINARY_DIR}/doors/${name})
+  file(MAKE_DIRECTORY ${door})
+  file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR}/${name} ${door}/${name} SYMBOLIC)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/${name}/*.cpp)
+  foreach(room ${ROOM_CALLS})
+    if(TARGET ${room})
+      list(APPEND called ${room})
+    endif()
+  endforeach()
+  if(sources)
+    add_library(${name} STATIC ${sources})
+    target_include_directories(${name} PUBLIC ${door})
+    target_link_libraries(${name} PUBLIC ${called} PRIVATE ${ROOM_USES})
+  else()
+    add_library(${name} INTERFACE)
+    target_include_directories(${name} INTERFACE ${door})
+    target_link_libraries(${name} INTERFACE ${called})
+  endif()
+endfunction()

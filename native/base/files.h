@@ -1,0 +1,19 @@
+// Files and paths.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+bool file_exists(const std::string& path);
+bool dir_exists(const std::string& path);
+
+// The whole file, or nothing when it cannot be read or holds more than `limit` bytes.
+std::optional<std::string> read_whole(const std::string& path, size_t limit);
+
+// Everything up to and including the last "/", empty without one.
+std::string folder_of(std::string_view path);
+// What follows the last "/".
+std::string file_name_of(std::string_view path);
+// The file name, cut at its first "."; with a suffix, "." and the suffix follow.
+std::string base_filename_with_suffix(std::string_view path, std::string_view suffix);

@@ -1,0 +1,25 @@
+// Text and numbers, independent of the locale that the window layer sets.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// printf into a string, always with a point as decimal separator.
+[[gnu::format(printf, 1, 2)]] std::string format_text(const char* format, ...);
+
+// The whole text as a number: what strtod reads in the C locale, and nothing after it.
+std::optional<double> parse_number(std::string_view text);
+
+// The whole text as an integer: decimal, 0x hexadecimal or 0 octal for base 0; a sign is allowed.
+std::optional<int64_t> parse_integer(std::string_view text, int base = 0);
+
+std::string_view trim(std::string_view text);
+bool equal_ignoring_case(std::string_view a, std::string_view b);
+
+// The longest start of the text that fits into `bytes` without cutting a UTF-8 character.
+std::string_view cut_at_character(std::string_view text, size_t bytes);
+
+// For messages: control bytes of a file become "?" before they reach a terminal or a window.
+std::string printable(std::string_view text);

@@ -1,0 +1,24 @@
+#include "base/text.h"
+
+#include <gtest/gtest.h>
+
+#include <clocale>
+
+TEST(Numbers, ReadTheWholeTextWhateverTheLocale) {
+    std::setlocale(LC_ALL, "de_DE.UTF-8");  // harmless where it is not installed
+    EXPECT_EQ(parse_number("+1.5"), 1.5);
+    EXPECT_EQ(parse_number("0x10"), 16.0);
+    EXPECT_EQ(format_text("%.2f", 0.25), "0.25");
+    for (const char* bad : {"", " 1", "1 ", "1,5", "1x"}) EXPECT_FALSE(parse_number(bad)) << bad;
+    std::setlocale(LC_ALL, "C");
+    EXPECT_EQ(parse_integer("-017"), -15);
+    EXPECT_EQ(parse_integer("0x3FF"), 1023);
+    for (const char* bad : {"", "08", "12a", "99999999999999999999"})
+        EXPECT_FALSE(parse_integer(bad)) << bad;
+}
+
+TEST(Text, IsCutBetweenCharacters) {
+    EXPECT_EQ(cut_at_character("aü", 2), "a");
+    EXPECT_EQ(cut_at_character("aü", 3), "aü");
+    EXPECT_EQ(printable("a\x1b[2J"), "a?[2J");
+}
