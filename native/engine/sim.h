@@ -1,0 +1,175 @@
+// The simulator: one running calculator with its definition, processor, chips and modules.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/chip.h"
+#include "engine/disassembler.h"
+#include "engine/tables.h"
+
+struct calcdef;
+struct sim_record;
+
+constexpr int max_display_digits = 15;
+using segment_words = std::array<uint64_t, max_display_digits>;
+
+// One ROM word in an object or listing file; bit n of `banks` is bank n.
+struct rom_line {
+    unsigned banks;
+    int address;
+    int word;
+};
+
+struct page_info {
+    plugin_module* module = nullptr;
+    bool ram = false;
+    bool write_enable = false;
+};
+
+// What a processor can do. An empty slot is a missing operation.
+struct processor_ops {
+    void (*new_processor)(sim_handle&);
+    void (*free_processor)(sim_handle&);
+    std::optional<rom_line> (*parse_object_line)(std::string_view line);
+    std::optional<rom_line> (*parse_listing_line)(std::string_view line);
+    bool (*execute_cycle)(sim_handle&);        // one word cycle; true while awake
+    bool (*execute_instruction)(sim_handle&);  // to the next boundary; false when it cannot go on
+    bool (*set_bank_group)(sim_handle&, int group, int address);
+    int (*get_max_rom_bank)(sim_handle&);
+    int (*get_rom_page_size)(sim_handle&);
+    int (*get_max_rom_addr)(sim_handle&);
+    bool (*create_page)(sim_handle&, int bank, int page, bool ram, plugin_module*);
+    bool (*destroy_page)(sim_handle&, int bank, int page);
+    std::optional<page_info> (*get_page_info)(sim_handle&, int bank, int page);
+    std::optional<int> (*read_rom)(sim_handle&, int bank, int address);
+    bool (*write_rom)(sim_handle&, int bank, int address, int word);
+    bool (*set_rom_write_enable)(sim_handle&, int bank, int address, bool enable);
+    int (*get_max_ram_addr)(sim_handle&);
+    bool (*create_ram)(sim_handle&, int first, int count);
+    bool (*ram_installed)(sim_handle&, int address);
+    std::optional<uint64_t> (*read_ram)(sim_handle&, int address);
+    bool (*write_ram)(sim_handle&, int address, uint64_t value);
+    void (*debug_set_pc)(sim_handle&, int address);
+    std::optional<int> (*debug_target)(sim_handle&, int word);
+    bool (*debug_boundary)(sim_handle&);
+    std::optional<int> (*debug_pc)(sim_handle&);
+    std::optional<int> (*debug_stack_depth)(sim_handle&);
+    std::optional<disassembly> (*disassemble)(sim_handle&, unsigned flags, disassembly_state&);
+    void (*print_state)(sim_handle&);
+};
+
+struct breakpoint {
+    int address;
+    int bank;  // -1: any
+    bool enabled;
+};
+
+struct debugger_state {
+    std::vector<breakpoint> breakpoints;  // by address, then bank
+    bool breakpoints_enabled = true;
+    uint64_t stop_count = 0;
+    bool run_to_active = false;
+    int run_to_address = 0;
+    int run_to_bank = 0;
+    // The machine resumed where it had stopped; that address does not stop it again until it
+    // leaves.
+    bool stepping_off = false;
+    int resume_address = 0;
+    int resume_bank = 0;
+    bool in_cycle = false;
+};
+
+// Where a model waits during a pause, and what else must run at the real machine's speed.
+struct realtime_rules {
+    int pse_address = -1;
+    int pse_bank = 0;
+    uint32_t pse_cycles = 0;  // how long after the last fetch from the loop it counts as a pause
+    uint64_t pse_hit_cycle = ~uint64_t{0};
+    int realtime_address = -1;
+    bool realtime_on_fo = false;
+    uint64_t realtime_until_cycle = 0;
+};
+
+using display_receiver = std::function<void(int digits, const segment_words&)>;
+
+struct sim_handle {
+    std::vector<std::unique_ptr<chip>> chips;  // in install order, the processor first
+    std::vector<chip*> cycle_chips;            // those with a cycle_fn
+    std::vector<std::unique_ptr<plugin_module>> modules;
+
+    std::string qcf_path;
+    std::unique_ptr<calcdef> definition;
+    int arch = 0;
+    int arch_variant = 0;
+    int platform = 0;
+    const processor_ops* ops = nullptr;
+    void* processor = nullptr;  // the processor chip's data block, for the processor's own files
+
+    bool running = false;
+    bool io_pause = false;
+    uint64_t cycle_count = 0;
+    uint64_t last_time_us = 0;
+    double cycles_per_us = 0;
+
+    const std::array<uint64_t, 256>* display_char_gen = nullptr;
+    int display_digits = 0;
+    segment_words display_segments{};
+    std::array<int, 4> switch_position{};
+
+    realtime_rules realtime;
+    debugger_state debug;
+    uint32_t debug_flags = 0;
+    std::function<void(sim_handle&)> instruction_hook;
+    std::unique_ptr<sim_record> record;  // the debugger's execution record, while somebody wants it
+    std::vector<std::string> listing_lines;  // by bank x addresses per bank + address; empty: none
+
+    display_receiver on_display;
+    std::function<void(const std::string&)> on_trace;
+    std::string log_text;
+
+    sim_handle();
+    ~sim_handle();
+    sim_handle(const sim_handle&) = delete;
+    sim_handle& operator=(const sim_handle&) = delete;
+};
+
+// Opens a definition; stopped. None with the reason, in words for the user, when it cannot.
+std::unique_ptr<sim_handle> sim_init(const std::string& path, display_receiver, std::string& error);
+
+void sim_start(sim_handle&);
+void sim_stop(sim_handle&);
+void sim_set_io_pause_flag(sim_handle&, bool pause);
+void sim_advance(sim_handle&, uint64_t cycles);  // word cycles; pacing is the caller's
+void sim_run(sim_handle&);                       // a real-time burst of at most 5000 instructions
+void sim_single_cycle(sim_handle&);
+void sim_single_inst(sim_handle&);
+void sim_reset(sim_handle&);
+void sim_clear_memory(sim_handle&);
+
+// Keys by the definition's user_keycode; switches 0..3, positions 0..2.
+void sim_key(sim_handle&, int user_keycode, bool pressed);
+bool sim_set_switch(sim_handle&, int number, int position);
+std::optional<int> sim_get_switch(const sim_handle&, int number);
+
+// To one chip, or to all in install order.
+void sim_event(sim_handle&, chip&, chip_event_code, uint32_t arg1 = 0, uint32_t arg2 = 0);
+void sim_event(sim_handle&, chip_event_code, uint32_t arg1 = 0, uint32_t arg2 = 0);
+
+// Processors and display chips call this whenever display_segments have changed.
+void sim_send_display_update_to_gui(sim_handle&);
+
+bool sim_has_pse(const sim_handle&);
+bool sim_in_pse(const sim_handle&);
+bool sim_has_realtime(const sim_handle&);
+bool sim_in_realtime(sim_handle&);
+
+// Rooms above the engine enter the processors that they build themselves.
+void sim_register_processor(int arch, const processor_ops&);
+const processor_ops* sim_processor_dispatch(int arch);  // none when there is none
