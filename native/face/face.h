@@ -3,7 +3,6 @@
 
 #include <array>
 #include <cstdint>
-#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -16,12 +15,6 @@ constexpr int qd_segment_count = 17;  // a to q
 struct qd_face_colour_name {
     std::string name;
     uint32_t colour = 0;
-};
-
-// A font file; faces that use the same file share its bytes.
-struct qd_face_font_file {
-    std::string path;
-    std::shared_ptr<const std::string> data;
 };
 
 struct qd_face_key {
@@ -57,18 +50,12 @@ struct qd_dot_matrix {
     bool operator==(const qd_dot_matrix&) const = default;
 };
 
-// A segment's outline, in coordinates of its digit cell.
-struct qd_face_segment {
-    std::vector<qd_point> outline;
-    std::vector<std::vector<qd_point>> holes;
-};
-
 struct qd_face_annunciator {
     int id = 0;
     qd_box area;
     double size = 0, yscale = 1;
     std::string text;
-    qd_weight weight = qd_weight::regular;
+    qd_weight weight = QD_WEIGHT_REGULAR;
     int group = 0;
 };
 
@@ -123,7 +110,8 @@ struct qd_face {
     double width = 0, height = 0;
     uint32_t background = 0xFF000000;
     std::vector<qd_face_colour_name> palette;
-    std::array<std::optional<qd_face_font_file>, 4> fonts;  // by qd_weight
+    std::array<std::string, 4> font_paths;  // by qd_weight, empty without a font of that weight
+    RasterFonts fonts;
     std::vector<qd_face_item> items;
     double overlay_scale = 0;  // 0 when the face gives none
 
@@ -139,7 +127,8 @@ struct qd_face {
     std::optional<qd_face_display> display;
     std::optional<qd_digit_block> digits;
     std::optional<qd_dot_matrix> matrix;
-    std::array<std::optional<qd_face_segment>, qd_segment_count> segments;
+    // Outlines in a digit cell; empty for a segment that the face does not have.
+    std::array<qd_polygon, qd_segment_count> segments;
     int sign_segment = 0;  // 1 to 17 for a to q, 0 for none
     std::vector<qd_face_annunciator> annunciators;
 

@@ -8,12 +8,8 @@
 #include <vector>
 
 #include "face/shapes.h"
+#include "paint/raster.h"
 
-enum class qd_weight { regular, bold, medium, book };
-enum class qd_text_align { left, center, right };
-enum class qd_item_kind { rect = 1, ellipse, line, text, path };
-enum class qd_path_op { move = 1, line, quadratic, cubic };
-enum class qd_texture_kind { none, sheen, brushed, grain };
 // What a drawing is a part of, for the passes that change legends or move the display's frame.
 enum class qd_item_tag {
     none,
@@ -34,18 +30,11 @@ struct qd_stretch_anchor {
     double x = 0, y = 0;
     double compact_x = 0, compact_y = 0;  // the same point in the Compact view
     bool compact_x_only = false;          // there, x is taken less the x move of the Compact group
-    bool operator==(const qd_stretch_anchor&) const = default;
 };
 
 // A point's anchor on each axis on its own; an axis without one stretches with the face.
 struct qd_point_anchor {
     std::optional<double> x, y;
-};
-
-struct qd_path_point {
-    qd_path_op op = qd_path_op::move;
-    double x = 0, y = 0;  // where it ends
-    double c1x = 0, c1y = 0, c2x = 0, c2y = 0;
 };
 
 // The path points from `first_point` up to `end_point` keep their distance to the anchor.
@@ -54,36 +43,20 @@ struct qd_path_anchor {
     size_t first_point = 0, end_point = 0;
 };
 
-struct qd_face_texture {
-    qd_texture_kind kind = qd_texture_kind::none;
-    uint32_t strength = 0, scale = 0, seed = 0;
-    bool phase_item = false;  // every item has a pattern of its own
-    // Brushed: the direction, 4096 being 1.
-    int brush_sin = 0, brush_cos = 0;
-    // Grain.
-    uint32_t density = 0;
-    uint32_t adaptive = 0;  // all ones when asked for; a layout puts the picture's height here
-    // Sheen.
-    bool signed_sheen = false;
-    uint32_t signed_density = 0, fade_height = 0;
-    uint32_t grid_w = 0, grid_h = 0;
-    std::vector<uint8_t> grid;  // grid_w x grid_h samples of light
-};
-
 struct qd_face_item {
-    qd_item_kind kind = qd_item_kind::rect;
+    qd_item_kind kind = QD_ITEM_RECT;
     uint32_t line = 0;  // of the file
     // Of a line, w and h lead to its other end; a text is aligned at x and centred on y.
     double x = 0, y = 0, w = 0, h = 0;
     double radius = 0, stroke_width = 0;
     uint32_t fill = 0, fill2 = 0, stroke = 0;  // ARGB; fill2 is the gradient's other end
     bool gradient = false, gradient_horizontal = false;
-    qd_face_texture texture;
+    qd_texture texture;
 
     std::string text;
     double text_size = 0, text_yscale = 1;
-    qd_text_align align = qd_text_align::left;
-    qd_weight weight = qd_weight::regular;
+    qd_align align = QD_ALIGN_LEFT;
+    qd_weight weight = QD_WEIGHT_REGULAR;
 
     std::vector<qd_path_point> points;
     std::vector<qd_path_anchor> path_anchors;

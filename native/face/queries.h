@@ -14,16 +14,15 @@ int qd_face_design_height(const qd_face* face);
 int qd_face_whole_width(const qd_face* face);
 int qd_face_whole_height(const qd_face* face);
 
-// The font of a weight, or the regular one where the face has none of that weight.
-const qd_face_font_file* qd_face_font(const qd_face* face, qd_weight weight);
-// Its bytes; empty without a face.
-std::string_view qd_face_font_data(const qd_face* face, qd_weight weight);
+// The font of a weight and its file, or the regular one where the face has none of that weight.
+FontRef qd_face_font_data(const qd_face* face, int weight);
+std::string qd_face_font(const qd_face* face, int weight);
 
 // Texts are numbered over all items, then the annunciators; an item that is no text has an empty
 // one.
 struct qd_weighted_text {
     std::string_view text;
-    qd_weight weight = qd_weight::regular;
+    qd_weight weight = QD_WEIGHT_REGULAR;
 };
 std::optional<qd_weighted_text> qd_face_text(const qd_face* face, size_t index);
 

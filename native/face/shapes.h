@@ -1,10 +1,7 @@
-// Points and rectangles of a face: real design units, and whole pixels of a picture.
+// Rectangles of a face: real design units, and whole pixels of a picture.
 #pragma once
 
-struct qd_point {
-    double x = 0, y = 0;
-    bool operator==(const qd_point&) const = default;
-};
+#include "paint/outline.h"
 
 // An area in design units.
 struct qd_box {
