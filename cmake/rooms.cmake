@@ -1,12 +1,13 @@
 # A room of the house: one static library from one folder below native/.
 #
-#   qdq_room(NAME CALLS room... USES library...)
+#   qdq_room(NAME CALLS room... HIDES room... USES library...)
 #
 # Every room has a door: an include folder that holds nothing but a link to the room itself. A
 # source file sees the doors of the rooms that its own room CALLS, so an include of any other room
-# does not compile.
+# does not compile. Rooms that it HIDES are called too, but those who call this room do not see their
+# doors.
 function(qdq_room name)
-  cmake_parse_arguments(ROOM "" "" "CALLS;USES" ${ARGN})
+  cmake_parse_arguments(ROOM "" "" "CALLS;HIDES;USES" ${ARGN})
   if(NOT IS_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}/${name})
     return()
   endif()
@@ -19,10 +20,15 @@ function(qdq_room name)
       list(APPEND called ${room})
     endif()
   endforeach()
+  foreach(room ${ROOM_HIDES})
+    if(TARGET ${room})
+      list(APPEND hidden ${room})
+    endif()
+  endforeach()
   if(sources)
     add_library(${name} STATIC ${sources})
     target_include_directories(${name} PUBLIC ${door})
-    target_link_libraries(${name} PUBLIC ${called} PRIVATE ${ROOM_USES})
+    target_link_libraries(${name} PUBLIC ${called} PRIVATE ${hidden} ${ROOM_USES})
   else()
     add_library(${name} INTERFACE)
     target_include_directories(${name} INTERFACE ${door})
