@@ -1,0 +1,70 @@
+#include "command_line.h"
+
+#include <QCommandLineParser>
+#include <QCoreApplication>
+#include <QDir>
+
+#include "bridge/qdq.h"
+
+namespace qdq {
+
+CommandLine readCommandLine(const QStringList& arguments) {
+    QCommandLineParser parser;
+    parser.addHelpOption();
+    parser.addPositionalArgument("calculator", "A calculator name or a skin (.kml) to open.");
+    parser.addOptions({
+        {{"m", "model"}, "Open this calculator by name.", "name"},
+        {"screenshot", "Save the window as a PNG after a moment and quit (for tests).", "png"},
+        {"screenshot-after", "Milliseconds to wait before the screenshot (default 600).", "ms",
+         "600"},
+        {{"f", "faceplates"}, "The folder with the calculators.", "folder"},
+    });
+    const bool understood = parser.parse(arguments);
+
+    CommandLine line;
+    line.faces = parser.isSet("faceplates") ? parser.value("faceplates") : findFaces();
+    if (!understood || parser.isSet("help")) {
+        if (!line.faces.isEmpty()) qdq_catalog_scan(line.faces.toStdString());
+        parser.setApplicationDescription(
+            QString("An emulator for pre-Saturn HP calculators.\n\n"
+                    "A calculator is named by its model or folder (41cx, 97, 15c-adaptive) or "
+                    "given as a skin (.kml).\nCalculators: %1")
+                .arg(QString::fromStdString(qdq_catalog_names())));
+        parser.process(arguments);
+    }
+    line.byName = parser.isSet("model");
+    line.calculator = line.byName ? parser.value("model") : parser.positionalArguments().value(0);
+    line.screenshot = parser.value("screenshot");
+    line.screenshotAfter = parser.value("screenshot-after").toInt();
+    return line;
+}
+
+QString findFaces() {
+    for (const char* place :
+         {"/faceplates", "/all-calculators", "/../share/quenderil-plus/faceplates",
+          "/../faceplates", "/../all-calculators"}) {
+        const QString folder = QCoreApplication::applicationDirPath() + place;
+        if (QFileInfo(folder).isDir()) return QDir::cleanPath(folder);
+    }
+    return {};
+}
+
+std::optional<QString> findCalculator(const CommandLine& line) {
+    const QString& named = line.calculator;
+    const QFileInfo file(named);
+    if (!line.byName && (file.isFile() || named.contains('/') || named.contains('.')))
+        return file.absoluteFilePath();  // it is remembered, and the next start has another folder
+
+    if (line.faces.isEmpty()) return {};
+    qdq_catalog_scan(line.faces.toStdString());
+    if (const auto skin = qdq_catalog_resolve(named.toStdString()))
+        return QString::fromStdString(*skin);
+
+    // A calculator with a fault is not in the catalogue. Opening it says what the fault is.
+    const QDir folder(line.faces + '/' + named);
+    const QStringList skins = folder.entryList({"*.kml"}, QDir::Files);
+    if (named.isEmpty() || skins.isEmpty()) return {};
+    return folder.absoluteFilePath(skins.first());
+}
+
+}  // namespace qdq

@@ -1,0 +1,155 @@
+// What the mouse and the keyboard do to the calculator, and to the window by its face.
+#include <QContextMenuEvent>
+#include <QGuiApplication>
+#include <QMouseEvent>
+#include <QWindow>
+
+#include "face_widget.h"
+#include "host_keys.h"
+
+namespace qdq {
+namespace {
+
+constexpr int gripWidth = 6;  // of an edge that resizes a window without a frame
+
+Qt::CursorShape resizeCursor(Qt::Edges edges) {
+    if (edges == (Qt::TopEdge | Qt::LeftEdge) || edges == (Qt::BottomEdge | Qt::RightEdge))
+        return Qt::SizeFDiagCursor;
+    if (edges == (Qt::TopEdge | Qt::RightEdge) || edges == (Qt::BottomEdge | Qt::LeftEdge))
+        return Qt::SizeBDiagCursor;
+    return edges & (Qt::TopEdge | Qt::BottomEdge) ? Qt::SizeVerCursor : Qt::SizeHorCursor;
+}
+
+bool debugMove() { return qEnvironmentVariableIntValue("QDQ_DEBUG_MOVE") != 0; }
+
+}  // namespace
+
+void FaceWidget::setFrameless(bool on) {
+    frameless = on;
+    if (!on) unsetCursor();
+}
+
+Qt::Edges FaceWidget::edgesAt(QPointF point) const {
+    if (!frameless || window()->isMaximized() || window()->isFullScreen()) return {};
+    Qt::Edges edges;
+    edges.setFlag(Qt::LeftEdge, point.x() < gripWidth);
+    edges.setFlag(Qt::RightEdge, point.x() >= width() - gripWidth);
+    edges.setFlag(Qt::TopEdge, point.y() < gripWidth);
+    edges.setFlag(Qt::BottomEdge, point.y() >= height() - gripWidth);
+    return edges;
+}
+
+bool FaceWidget::dragStartsMove(QPointF point) const {
+    const QPoint at = onFace(point);
+    if (!calculator || at.x() < 0) return false;
+    if (qdq_skin_drag(app(), at.x(), at.y())) return true;
+    return dragAnywhere && !qdq_skin_control(app(), at.x(), at.y()) &&
+           !qdq_hover_control(app(), at.x(), at.y());
+}
+
+bool FaceWidget::startMove(QPointF point) {
+    QWindow* handle = window()->windowHandle();
+    const bool accepted = handle && handle->startSystemMove();
+    if (debugMove())
+        fprintf(stderr,
+                "QDQ_DEBUG_MOVE: press on the face at (%.0f, %.0f), platform '%s', window handle "
+                "%s, startSystemMove %s\n",
+                point.x(), point.y(), qPrintable(QGuiApplication::platformName()),
+                handle ? "yes" : "no", accepted ? "accepted" : "refused");
+    return accepted;
+}
+
+void FaceWidget::mousePressEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton || !calculator) return;
+    emit userInput();
+    const QPointF point = event->position();
+    QWindow* handle = window()->windowHandle();
+    const Qt::Edges edges = edgesAt(point);
+    if (edges && handle && handle->startSystemResize(edges)) return;
+
+    if (dragStartsMove(point)) {
+        if (startMove(point)) return;
+    } else if (debugMove()) {
+        fprintf(stderr,
+                "QDQ_DEBUG_MOVE: press on the face at (%.0f, %.0f), platform '%s': not on the "
+                "display glass%s\n",
+                point.x(), point.y(), qPrintable(QGuiApplication::platformName()),
+                dragAnywhere ? " or a part of the face that is not a key" : "");
+    }
+
+    const QPoint at = onFace(point);
+    if (at.x() < 0) return;
+    pointerPressed = true;
+    qdq_pointer(app(), at.x(), at.y(), true);
+    setFocus(Qt::OtherFocusReason);
+    showChanges();
+}
+
+void FaceWidget::mouseMoveEvent(QMouseEvent* event) {
+    if (!calculator) return;
+    const Qt::Edges edges = edgesAt(event->position());
+    if (!pointerPressed && edges) {
+        setCursor(resizeCursor(edges));
+        return;
+    }
+    const QPoint at = onFace(event->position());
+    const bool control = at.x() >= 0 && qdq_hover_control(app(), at.x(), at.y());
+    setCursor(control ? Qt::PointingHandCursor : Qt::ArrowCursor);
+    if (pointerPressed && event->buttons() & Qt::LeftButton) {
+        qdq_pointer_move(app(), at.x(), at.y());
+        showChanges();
+    }
+}
+
+void FaceWidget::mouseReleaseEvent(QMouseEvent* event) {
+    if (event->button() != Qt::LeftButton || !calculator || !pointerPressed) return;
+    emit inputReleased();
+    pointerPressed = false;
+    qdq_pointer_release(app());
+    showChanges();
+}
+
+void FaceWidget::contextMenuEvent(QContextMenuEvent* event) {
+    if (!calculator) return;
+    const QPoint at = onFace(event->pos());
+    if (at.x() < 0 || !qdq_skin_control(app(), at.x(), at.y()))
+        emit contextMenuAt(event->globalPos());
+}
+
+void FaceWidget::keyPressEvent(QKeyEvent* event) {
+    if (!calculator || event->isAutoRepeat()) return;
+    const int code = hostKey(*event, qdq_is_hp75(app()));
+    if (!code) {
+        QWidget::keyPressEvent(event);
+        return;
+    }
+    emit userInput();
+    const int identity = keyIdentity(*event);
+    heldKeys.insert(identity, code);
+    qdq_key(app(), identity, code, true);
+    showChanges();
+}
+
+void FaceWidget::keyReleaseEvent(QKeyEvent* event) {
+    if (!calculator || event->isAutoRepeat()) return;
+    const int identity = keyIdentity(*event);
+    if (!heldKeys.remove(identity)) {
+        QWidget::keyReleaseEvent(event);
+        return;
+    }
+    emit inputReleased();
+    qdq_key_release(app(), identity);
+    showChanges();
+}
+
+void FaceWidget::focusOutEvent(QFocusEvent* event) {
+    if (calculator && !heldKeys.isEmpty()) {
+        emit inputReleased();
+        for (const int identity : heldKeys.keys()) qdq_key_release(app(), identity);
+        showChanges();
+    }
+    heldKeys.clear();
+    QWidget::focusOutEvent(event);
+}
+
+}  // namespace qdq

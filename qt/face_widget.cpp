@@ -1,0 +1,122 @@
+// The calculator in the widget: taking it, running it, and its picture on the screen.
+#include "face_widget.h"
+
+#include <QPaintEvent>
+#include <QPainter>
+
+namespace qdq {
+namespace {
+
+// The calculator's own pixels, as a picture for the painter.
+QImage wrap(const uint32_t* pixels, int width, int height, double ratio) {
+    // Qt copies pixels that it must not write when a ratio is set. Nothing here writes to them.
+    auto* bytes = reinterpret_cast<uchar*>(const_cast<uint32_t*>(pixels));
+    QImage image(bytes, width, height, qsizetype(width) * 4, QImage::Format_ARGB32);
+    image.setDevicePixelRatio(ratio);
+    return image;
+}
+
+}  // namespace
+
+FaceWidget::FaceWidget(QWidget* parent) : QWidget(parent), reason(tr("No calculator is open.")) {
+    setFocusPolicy(Qt::StrongFocus);
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
+}
+
+FaceWidget::~FaceWidget() = default;
+
+bool FaceWidget::open(const QString& path, QString* error) {
+    if (qdq_app_ref opened = qdq_open(path.toStdString())) {
+        adopt(std::move(opened));
+        return true;
+    }
+    const QString why = QString::fromStdString(qdq_open_error());
+    if (error) *error = why;
+    if (!calculator) {
+        reason = why;
+        update();
+    }
+    return false;
+}
+
+void FaceWidget::adopt(qdq_app_ref taken) {
+    calculator = std::move(taken);
+    heldKeys.clear();
+    pointerPressed = false;
+    designSize = {qdq_width(app()), qdq_height(app())};
+    zoomFactor = 1.0;
+    updateGeometry();
+    fitToWidget(false);
+    emit faceChanged();
+}
+
+void FaceWidget::step(double seconds) {
+    if (!calculator) return;
+    qdq_tick(app(), seconds);
+    if (fittedRatio != devicePixelRatioF()) fitToWidget(true);  // moved to another screen
+    showChanges();
+}
+
+void FaceWidget::refresh() {
+    if (!calculator) return;
+    qdq_draw(app());
+    fitToWidget(false);
+}
+
+void FaceWidget::showChanges() {
+    qdq_rect changed;
+    if (!qdq_draw(app(), &changed)) return;
+    ++frame;
+    update(onWidget(changed));
+}
+
+void FaceWidget::paintEvent(QPaintEvent* event) {
+    QPainter painter(this);
+    painter.setClipRegion(event->region());
+    painter.fillRect(rect(), Qt::black);
+    if (calculator)
+        paintFace(painter);
+    else
+        paintReason(painter);
+}
+
+void FaceWidget::paintFace(QPainter& painter) {
+    const int width = qdq_width(app()), height = qdq_height(app());
+    const uint32_t* pixels = qdq_pixels(app());
+    if (!pixels || width < 1 || height < 1) return;
+
+    const double ratio = devicePixelRatioF();
+    const QRect place = faceRect();
+    const QImage picture = wrap(pixels, width, height, ratio);
+    const QSize shown(qRound(width / ratio), qRound(height / ratio));
+    if (place.size() == shown) {
+        painter.drawImage(place.topLeft(), picture);
+        return;
+    }
+
+    // A whole multiple keeps its hard pixels.
+    const bool integral = !shown.isEmpty() && place.width() >= shown.width() &&
+                          place.height() >= shown.height() && place.width() % shown.width() == 0 &&
+                          place.height() % shown.height() == 0;
+    if (scaling == Lanczos && !integral) {
+        if (!scaler) scaler = qdq_scaler_new();
+        const int scaledWidth = qRound(place.width() * ratio);
+        const int scaledHeight = qRound(place.height() * ratio);
+        if (const uint32_t* scaled =
+                qdq_scale(scaler.get(), pixels, width, height, frame, scaledWidth, scaledHeight)) {
+            painter.drawImage(place.topLeft(), wrap(scaled, scaledWidth, scaledHeight, ratio));
+            return;
+        }
+    }
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, scaling == Halftone && !integral);
+    painter.drawImage(place, picture, QRect(0, 0, width, height));
+}
+
+void FaceWidget::paintReason(QPainter& painter) {
+    painter.setPen(QColor(0xD0, 0xD0, 0xD0));
+    painter.drawText(rect().adjusted(24, 24, -24, -24),
+                     Qt::AlignCenter | Qt::TextWrapAnywhere | Qt::TextWordWrap, reason);
+}
+
+}  // namespace qdq

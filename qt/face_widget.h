@@ -1,0 +1,94 @@
+// Shows one open calculator and hands it what the mouse and the keyboard do. The calculator paints
+// itself; the widget puts its picture on the screen.
+#pragma once
+
+#include <QHash>
+#include <QWidget>
+
+#include "bridge/qdq.h"
+
+namespace qdq {
+
+class FaceWidget : public QWidget {
+    Q_OBJECT
+
+public:
+    // How a picture of another size than its place is scaled.
+    enum Scaling { Lanczos, Halftone, NearestNeighbor };
+
+    explicit FaceWidget(QWidget* parent = nullptr);
+    ~FaceWidget() override;
+
+    int scaling = Lanczos;
+    bool dragAnywhere = false;  // a press beside the keys moves the window
+
+    // --- The calculator (face_widget.cpp) ---
+    qdq_app* app() const { return calculator.get(); }
+    // On failure the calculator before stays, and `error` says why.
+    bool open(const QString& path, QString* error = nullptr);
+    void adopt(qdq_app_ref taken);
+    void step(double seconds);
+    // To be called after anything that changes the face.
+    void refresh();
+
+    // --- Its size and place, in logical pixels (face_geometry.cpp) ---
+    QSize design() const { return designSize; }
+    QSizeF oneX() const;  // the face's size at zoom 1
+    double zoom() const { return zoomFactor; }
+    void setZoom(double factor);
+    QSize sizeHint() const override;
+    QRect faceRect() const;
+    void setLetterbox(bool on);
+    void setFrameless(bool on);
+    // Pixels of the calculator's picture; x = -1 from onFace beside the face.
+    QPoint toCore(QPointF point) const;
+    QPoint onFace(QPointF point) const;
+
+signals:
+    void faceChanged();
+    void userInput();      // before a press reaches the calculator
+    void inputReleased();  // before a release does
+    void contextMenuAt(QPoint globalPosition);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+    // --- Input (face_input.cpp) ---
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void keyReleaseEvent(QKeyEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
+    bool focusNextPrevChild(bool) override { return false; }  // Tab is a calculator's key
+
+private:
+    void showChanges();
+    void fitToWidget(bool takeDesign);
+    void syncDesign();
+    QRect onWidget(const qdq_rect& part) const;
+    void paintFace(QPainter& painter);
+    void paintReason(QPainter& painter);
+
+    Qt::Edges edgesAt(QPointF point) const;
+    bool dragStartsMove(QPointF point) const;
+    bool startMove(QPointF point);
+
+    qdq_app_ref calculator;
+    QString reason;  // why no calculator is open
+    QSize designSize{0, 0};
+    double zoomFactor = 1.0;
+    double fittedRatio = 0;  // device pixel ratio that the face was last fitted for
+    bool letterbox = false;
+    bool frameless = false;
+
+    qdq_scaler_ref scaler;
+    quint64 frame = 0;  // tells the scaler one picture from the next
+
+    bool pointerPressed = false;
+    QHash<int, int> heldKeys;  // key identity to host key
+};
+
+}  // namespace qdq

@@ -1,0 +1,52 @@
+// The start of the program: what the user asked for, then the window that shows it.
+#include <QApplication>
+#include <QTimer>
+
+#include "bridge/qdq.h"
+#include "command_line.h"
+#include "main_window.h"
+
+namespace {
+
+// Wayland where there is one, X11 else, unless the user chose.
+void choosePlatform() {
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") &&
+        !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"))
+        qputenv("QT_QPA_PLATFORM", "wayland;xcb");
+}
+
+void saveScreenshot(QWidget& window, const QString& path) {
+    if (window.grab().save(path)) return QCoreApplication::quit();
+    fprintf(stderr, "quenderil-plus: cannot save the screenshot %s.\n", qPrintable(path));
+    QCoreApplication::exit(1);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    choosePlatform();
+    QApplication application(argc, argv);
+    QApplication::setApplicationName("Quenderil+");
+    QApplication::setOrganizationName("quenderil-plus");
+
+    const qdq::CommandLine line = qdq::readCommandLine(QApplication::arguments());
+    QString path;
+    if (!line.calculator.isEmpty()) {
+        const auto found = qdq::findCalculator(line);
+        if (!found) {
+            fprintf(stderr, "quenderil-plus: no calculator is named \"%s\".\nCalculators: %s\n",
+                    qPrintable(line.calculator), qdq_catalog_names().c_str());
+            return 2;
+        }
+        path = *found;
+    }
+
+    qdq::MainWindow window(line.faces);
+    path.isEmpty() ? window.openLastOrDefault() : window.openDocument(path);
+    window.show();
+
+    if (!line.screenshot.isEmpty())
+        QTimer::singleShot(line.screenshotAfter, &window,
+                           [&] { saveScreenshot(window, line.screenshot); });
+    return QApplication::exec();
+}
