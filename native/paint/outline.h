@@ -1,7 +1,7 @@
 // Outlines in pixel space and the one scan converter: 16 sub-rows a pixel row, exact along each.
 #pragma once
 
-#include <cstdint>
+#include <cstddef>
 #include <vector>
 
 struct qd_point {

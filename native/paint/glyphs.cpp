@@ -1,0 +1,78 @@
+#include "paint/glyphs.h"
+
+#include <algorithm>
+
+FontRef Font::open(std::string bytes, FontFault& fault) {
+    auto font = std::make_shared<Font>();
+    font->bytes_ = std::move(bytes);
+    SfntFault found = read_sfnt(font->bytes_, font->tables_);
+    if (found == SfntFault::none && font->tables_.glyf.empty()) {
+        if (auto cff = read_cff(font->tables_.cff))
+            font->cff_ = *cff;
+        else
+            found = SfntFault::broken;
+    }
+    fault = found == SfntFault::none         ? FontFault::none
+            : found == SfntFault::not_a_font ? FontFault::not_a_font
+                                             : FontFault::broken;
+    if (found != SfntFault::none) return nullptr;
+    double top = 0;
+    for (const qd_path_point& point : font->glyph(U'H').outline) top = std::max(top, -point.y);
+    font->capital_height_ = top > 0 ? top : 0.7;
+    return font;
+}
+
+const Glyph& Font::glyph(char32_t character) const {
+    std::lock_guard hold(lock_);
+    std::unique_ptr<Glyph>& known = glyphs_[character];
+    if (known) return *known;
+    known = std::make_unique<Glyph>();
+    double em = tables_.units_per_em;
+    known->index = sfnt_glyph_index(tables_, character);
+    known->advance = sfnt_advance(tables_, known->index) / em;
+    if (auto outline = glyph_outline(tables_, cff_, known->index)) {
+        for (qd_path_point& p : *outline)
+            p = {p.op, p.x / em, -p.y / em, p.c1x / em, -p.c1y / em, p.c2x / em, -p.c2y / em};
+        known->outline = std::move(*outline);
+        known->sound = known->index != 0;
+    }
+    return *known;
+}
+
+double Font::place(std::string_view text, std::vector<PlacedGlyph>* glyphs) const {
+    double x = 0;
+    const Glyph* before = nullptr;
+    while (!text.empty()) {
+        const Glyph& next = glyph(take_character(text));
+        if (before)
+            x += sfnt_kerning(tables_, before->index, next.index) / double(tables_.units_per_em);
+        if (glyphs) glyphs->push_back({&next, x});
+        x += next.advance;
+        before = &next;
+    }
+    return x;
+}
+
+char32_t take_character(std::string_view& text) {
+    constexpr char32_t replacement = 0xfffd;
+    auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
+    uint8_t first = byte(0);
+    size_t length = first < 0x80       ? 1
+                    : first >> 5 == 6  ? 2
+                    : first >> 4 == 14 ? 3
+                    : first >> 3 == 30 ? 4
+                                       : 0;
+    char32_t character = length == 1 ? first : first & (0x7f >> length);
+    bool sound = length != 0 && length <= text.size();
+    for (size_t i = 1; sound && i < length; ++i) {
+        sound = byte(i) >> 6 == 2;
+        character = character << 6 | (byte(i) & 63);
+    }
+    constexpr char32_t least[] = {0, 0, 0x80, 0x800, 0x10000};
+    if (!sound || character < least[length] || character > 0x10ffff) {
+        text.remove_prefix(1);
+        return replacement;
+    }
+    text.remove_prefix(length);
+    return character;
+}
