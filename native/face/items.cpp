@@ -1,0 +1,184 @@
+// The drawings of a face in pixels: which ones are shown, what keeps its shape when the face is
+// stretched, and textures that suit the picture's size.
+#include <algorithm>
+
+#include "face/layout_steps.h"
+
+namespace {
+
+qd_point group_move(const qd_face& face, int group) {
+    return face.compact ? face.groups[static_cast<size_t>(group)].move : qd_point{};
+}
+
+// Pressed key artwork moves with its key.
+qd_point press_travel(const qd_face& face, const qd_face_xform& xform, const qd_face_item& item) {
+    if (!item.key_art || item.key_state != 1) return {};
+    const auto key = std::find_if(face.keys.begin(), face.keys.end(),
+                                  [&](const qd_face_key& k) { return k.code == item.key_code; });
+    if (key == face.keys.end()) return {};
+    if (xform.stretched && key->anchor) {
+        return {key->travel.x * xform.scale, key->travel.y * xform.scale};
+    }
+    return {key->travel.x * xform.scale_x, key->travel.y * xform.scale_y};
+}
+
+// The point about which an item keeps its shape.
+std::optional<qd_point> fixed_point(const qd_face& face, const qd_face_xform& xform,
+                                    const qd_face_item& item) {
+    if (!xform.stretched || !item.anchor) return item.uniform;
+    const qd_stretch_anchor& anchor = *item.anchor;
+    if (!face.compact) return qd_point{anchor.x, anchor.y};
+    const double move = anchor.compact_x_only ? group_move(face, item.group).x : 0;
+    return qd_point{anchor.compact_x - move, anchor.compact_y};
+}
+
+void adapt_texture(const qd_face& face, const qd_face_layout& layout, size_t index,
+                   qd_texture& texture) {
+    if (texture.kind == QD_TEXTURE_NONE) return;
+    if (texture.phase_item) texture.seed ^= static_cast<uint32_t>(index + 1) * 0x9E3779B1u;
+    if (texture.adaptive == 0 && texture.fade_height == 0) return;
+
+    const qd_face_xform& xform = layout.xform;
+    const int left = to_pixel(xform.offset_x);
+    const int top = to_pixel(xform.offset_y);
+    const int height = layout.compact
+                           ? layout.crop_rect.h
+                           : to_pixel(face.height * xform.scale_y + xform.offset_y) - top;
+    texture.x = layout.compact ? layout.crop_rect.x : left;
+    texture.y = layout.compact ? layout.crop_rect.y : top;
+    const auto reference = static_cast<uint32_t>(std::max(height, 0));
+    if (texture.adaptive != 0) texture.adaptive = std::max(reference, 1u);
+    if (reference < texture.fade_height) {
+        // Fades in smoothly between nothing and 256.
+        const uint32_t v = static_cast<uint32_t>(uint64_t{reference} * 256 / texture.fade_height);
+        const uint32_t fade = ((384 - v) * v * v * 2 + 32768) / 65536;
+        texture.strength = (texture.strength * fade + 128) / 256;
+        texture.signed_density = (texture.signed_density * fade + 128) / 256;
+    }
+}
+
+// Painted through the stretched scales, the moved points keep their distance to their anchors.
+std::vector<qd_path_point> hold_path_anchors(const qd_face_item& item, const qd_face_xform& xform) {
+    std::vector<qd_path_point> points = item.points;
+    const double pull_x = (xform.scale_x - xform.scale) / xform.scale_x;
+    const double pull_y = (xform.scale_y - xform.scale) / xform.scale_y;
+    for (const qd_path_anchor& part : item.path_anchors) {
+        for (size_t i = part.first_point; i < part.end_point; i++) {
+            qd_path_point& point = points[i];
+            if (const auto x = part.anchor.x) {
+                for (double* value : {&point.x, &point.c1x, &point.c2x}) {
+                    *value += (*x - *value) * pull_x;
+                }
+            }
+            if (const auto y = part.anchor.y) {
+                for (double* value : {&point.y, &point.c1y, &point.c2y}) {
+                    *value += (*y - *value) * pull_y;
+                }
+            }
+        }
+    }
+    return points;
+}
+
+void hold_line_anchors(const qd_face_item& item, const qd_face_xform& xform,
+                       qd_layout_item& placed) {
+    const auto correction = [](const std::optional<double>& anchor, double end, double surplus) {
+        return anchor ? (*anchor - end) * surplus : 0;
+    };
+    const double surplus_x = xform.scale_x - xform.scale;
+    const double surplus_y = xform.scale_y - xform.scale;
+    const auto& [first, second] = *item.line_anchors;
+    const double start_x = correction(first.x, item.x, surplus_x);
+    const double start_y = correction(first.y, item.y, surplus_y);
+    placed.x += start_x;
+    placed.y += start_y;
+    placed.w += correction(second.x, item.x + item.w, surplus_x) - start_x;
+    placed.h += correction(second.y, item.y + item.h, surplus_y) - start_y;
+}
+
+qd_layout_item place_item(const qd_face& face, qd_face_layout& layout, size_t index) {
+    const qd_face_item& item = face.items[index];
+    const qd_face_xform& xform = layout.xform;
+
+    qd_layout_item placed;
+    placed.kind = item.kind;
+    placed.line = item.line;
+    placed.fill = item.fill;
+    placed.fill2 = item.fill2;
+    placed.gradient = item.gradient;
+    placed.gradient_horizontal = item.gradient_horizontal;
+    placed.stroke = item.stroke;
+    placed.align = item.align;
+    placed.weight = item.weight;
+    placed.text = item.text;
+    placed.switch_index = item.switch_index;
+    placed.switch_position = item.switch_position;
+    placed.key_art = item.key_art;
+    placed.key_code = item.key_code;
+    placed.key_state = item.key_state;
+    placed.tag = item.tag;
+    placed.radius = item.radius * xform.scale;
+    placed.stroke_width = item.stroke_width * xform.scale;
+    placed.texture = item.texture;
+    adapt_texture(face, layout, index, placed.texture);
+
+    // A design point p lies at p * scale + base.
+    const qd_point move = group_move(face, item.group);
+    const qd_point travel = press_travel(face, xform, item);
+    qd_point base{move.x * xform.scale_x + xform.offset_x + travel.x,
+                  move.y * xform.scale_y + xform.offset_y + travel.y};
+    qd_point scale{xform.scale_x, xform.scale_y};
+    if (const auto fixed = fixed_point(face, xform, item)) {
+        placed.uniform = true;
+        base.x += fixed->x * (xform.scale_x - xform.scale);
+        base.y += fixed->y * (xform.scale_y - xform.scale);
+        scale = {xform.scale, xform.scale};
+    }
+
+    if (item.kind == QD_ITEM_PATH) {
+        placed.points = item.points;
+        if (xform.stretched && !item.path_anchors.empty()) {
+            layout.path_points.push_back(
+                std::make_shared<const std::vector<qd_path_point>>(hold_path_anchors(item, xform)));
+            placed.points = *layout.path_points.back();
+        }
+        placed.path_offset_x = base.x;
+        placed.path_offset_y = base.y;
+        placed.path_scale_x = scale.x;
+        placed.path_scale_y = scale.y;
+        return placed;
+    }
+    placed.x = item.x * scale.x + base.x;
+    placed.y = item.y * scale.y + base.y;
+    if (item.kind == QD_ITEM_TEXT) {
+        placed.text_size = item.text_size * xform.scale;
+        placed.text_yscale = item.text_yscale;
+        placed.text_uniform = item.uniform;
+        return placed;
+    }
+    placed.w = item.w * scale.x;
+    placed.h = item.h * scale.y;
+    if (xform.stretched && item.line_anchors && !placed.uniform) {
+        hold_line_anchors(item, xform, placed);
+    }
+    return placed;
+}
+
+}  // namespace
+
+void place_items(const qd_face& face, qd_face_layout& layout) {
+    // The printhead's drawings are found by their place among those that are shown.
+    const auto mark_printhead = [&](size_t index) {
+        if (!face.printhead) return;
+        if (index == face.printhead->first_item) layout.printhead->first_item = layout.items.size();
+        if (index == face.printhead->end_item) layout.printhead->end_item = layout.items.size();
+    };
+    layout.items.reserve(face.items.size());
+    for (size_t i = 0; i < face.items.size(); i++) {
+        mark_printhead(i);
+        const auto group = static_cast<size_t>(face.items[i].group);
+        if (face.compact && face.groups[group].hidden) continue;
+        layout.items.push_back(place_item(face, layout, i));
+    }
+    mark_printhead(face.items.size());
+}
