@@ -200,10 +200,6 @@ void hold_ink(const qd_face& face, qd_face_layout& layout, decltype(qd_face_annu
 }  // namespace
 
 bool place_display_contents(const qd_face& face, bool preview, qd_face_layout& layout) {
-    for (size_t i = 0; i < face.segments.size(); i++) {
-        if (!face.segments[i].empty()) layout.segments[i] = &face.segments[i];
-    }
-    layout.sign_segment = face.sign_segment;
     if (!face.display) return true;
 
     if (!face.digits) {
@@ -219,6 +215,10 @@ bool place_display_contents(const qd_face& face, bool preview, qd_face_layout& l
         (whole_pixels(scale * digits.cell_w) <= 1 || whole_pixels(scale * digits.cell_h) <= 1)) {
         return false;
     }
+    for (size_t i = 0; i < face.segments.size(); i++) {
+        if (!face.segments[i].empty()) layout.segments[i] = &face.segments[i];
+    }
+    layout.sign_segment = face.sign_segment;
     layout.digit_count = digits.count;
     layout.digit_design_size = {digits.cell_w, digits.cell_h};
     double row_scale = scale;
