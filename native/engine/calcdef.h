@@ -14,6 +14,7 @@ struct calcdef;  // its parts stand in calcdef_record.h, for the reader alone
 std::unique_ptr<calcdef> calcdef_load(sim_handle&, const std::string& path, std::string& error);
 // Creates memory and chips from the definition.
 bool calcdef_init_chips(calcdef&, std::string& error);
+void calcdef_forget_chip(calcdef&, const chip&);  // before a chip of the definition is released
 
 const std::string& calcdef_get_model_name(const calcdef&);
 int calcdef_get_platform(const calcdef&);

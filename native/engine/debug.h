@@ -10,6 +10,7 @@ constexpr int any_bank = -1;
 
 std::optional<int> sim_current_pc(sim_handle&);
 int sim_effective_rom_bank(sim_handle&, int address);
+bool sim_between_instructions(sim_handle&);  // by the "inst_state" register
 bool sim_breakpoint_matches_current(sim_handle&);
 
 void sim_set_breakpoint(sim_handle&, int address, int bank = any_bank);

@@ -9,6 +9,7 @@
 enum chip_event_code : uint32_t {
     event_reset = 0,
     event_clear_memory = 1,
+    event_stop = 2,  // the machine stops or pauses: endless tones end
     event_sleep = 4,
     event_wake = 5,
     // event 6, a word cycle, reaches only the chips that have a cycle_fn

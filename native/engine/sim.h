@@ -35,34 +35,42 @@ struct page_info {
 
 // What a processor can do. An empty slot is a missing operation.
 struct processor_ops {
-    void (*new_processor)(sim_handle&);
-    void (*free_processor)(sim_handle&);
-    std::optional<rom_line> (*parse_object_line)(std::string_view line);
-    std::optional<rom_line> (*parse_listing_line)(std::string_view line);
-    bool (*execute_cycle)(sim_handle&);        // one word cycle; true while awake
-    bool (*execute_instruction)(sim_handle&);  // to the next boundary; false when it cannot go on
-    bool (*set_bank_group)(sim_handle&, int group, int address);
-    int (*get_max_rom_bank)(sim_handle&);
-    int (*get_rom_page_size)(sim_handle&);
-    int (*get_max_rom_addr)(sim_handle&);
-    bool (*create_page)(sim_handle&, int bank, int page, bool ram, plugin_module*);
-    bool (*destroy_page)(sim_handle&, int bank, int page);
-    std::optional<page_info> (*get_page_info)(sim_handle&, int bank, int page);
-    std::optional<int> (*read_rom)(sim_handle&, int bank, int address);
-    bool (*write_rom)(sim_handle&, int bank, int address, int word);
-    bool (*set_rom_write_enable)(sim_handle&, int bank, int address, bool enable);
-    int (*get_max_ram_addr)(sim_handle&);
-    bool (*create_ram)(sim_handle&, int first, int count);
-    bool (*ram_installed)(sim_handle&, int address);
-    std::optional<uint64_t> (*read_ram)(sim_handle&, int address);
-    bool (*write_ram)(sim_handle&, int address, uint64_t value);
-    void (*debug_set_pc)(sim_handle&, int address);
-    std::optional<int> (*debug_target)(sim_handle&, int word);
-    bool (*debug_boundary)(sim_handle&);
-    std::optional<int> (*debug_pc)(sim_handle&);
-    std::optional<int> (*debug_stack_depth)(sim_handle&);
-    std::optional<disassembly> (*disassemble)(sim_handle&, unsigned flags, disassembly_state&);
-    void (*print_state)(sim_handle&);
+    void (*new_processor)(sim_handle&) = nullptr;
+    void (*free_processor)(sim_handle&) = nullptr;
+    std::optional<rom_line> (*parse_object_line)(std::string_view line) = nullptr;
+    std::optional<rom_line> (*parse_listing_line)(std::string_view line) = nullptr;
+    bool (*execute_cycle)(sim_handle&) = nullptr;  // one word cycle; true while awake
+    bool (*execute_instruction)(sim_handle&) =
+        nullptr;  // to the next boundary; false when it cannot go on
+    bool (*set_bank_group)(sim_handle&, int group, int address) = nullptr;
+    int (*get_max_rom_bank)(sim_handle&) = nullptr;
+    int (*get_rom_page_size)(sim_handle&) = nullptr;
+    int (*get_max_rom_addr)(sim_handle&) = nullptr;
+    bool (*create_page)(sim_handle&, int bank, int page, bool ram, plugin_module*) = nullptr;
+    bool (*destroy_page)(sim_handle&, int bank, int page) = nullptr;
+    std::optional<page_info> (*get_page_info)(sim_handle&, int bank, int page) = nullptr;
+    std::optional<int> (*read_rom)(sim_handle&, int bank, int address) = nullptr;
+    bool (*write_rom)(sim_handle&, int bank, int address, int word) = nullptr;
+    bool (*set_rom_write_enable)(sim_handle&, int bank, int address, bool enable) = nullptr;
+    int (*get_max_ram_addr)(sim_handle&) = nullptr;
+    bool (*create_ram)(sim_handle&, int first, int count) = nullptr;
+    bool (*ram_installed)(sim_handle&, int address) = nullptr;
+    std::optional<uint64_t> (*read_ram)(sim_handle&, int address) = nullptr;
+    bool (*write_ram)(sim_handle&, int address, uint64_t value) = nullptr;
+    void (*debug_set_pc)(sim_handle&, int address) = nullptr;
+    std::optional<int> (*debug_target)(sim_handle&, int word) = nullptr;
+    bool (*debug_boundary)(sim_handle&) = nullptr;
+    std::optional<int> (*debug_pc)(sim_handle&) = nullptr;
+    std::optional<int> (*debug_stack_depth)(sim_handle&) = nullptr;
+    std::optional<disassembly> (*disassemble)(sim_handle&, unsigned flags,
+                                              disassembly_state&) = nullptr;
+    void (*print_state)(sim_handle&) = nullptr;
+    // The bank that a fetch from the address would read. Without it the "active_bank" register of
+    // the address's 4K page tells, and a processor without such a register has bank 0 alone.
+    int (*effective_rom_bank)(sim_handle&, int address) = nullptr;
+    // Many word cycles at once, while nobody watches single ones; ends early when the machine
+    // stops.
+    void (*run_cycles)(sim_handle&, uint64_t cycles) = nullptr;
 };
 
 struct breakpoint {
@@ -83,7 +91,15 @@ struct debugger_state {
     bool stepping_off = false;
     int resume_address = 0;
     int resume_bank = 0;
-    bool in_cycle = false;
+    bool in_cycle = false;  // a watched cycle executes
+
+    // The processor's registers that tell where it stands, looked up once; none when absent.
+    bool ready = false;
+    const reg_detail* pc = nullptr;
+    const reg_detail* inst_state = nullptr;
+    const reg_detail* group = nullptr;
+    const reg_detail* rom = nullptr;
+    const reg_detail* active_bank = nullptr;
 };
 
 // Where a model waits during a pause, and what else must run at the real machine's speed.
@@ -95,6 +111,14 @@ struct realtime_rules {
     int realtime_address = -1;
     bool realtime_on_fo = false;
     uint64_t realtime_until_cycle = 0;
+    std::function<bool()> timer_runs;  // a clock chip: its fastest interval timer is counting
+};
+
+// An add-on board that takes over keys, switches and display; false leaves them to the machine.
+struct board_sockets {
+    std::function<bool(int user_keycode, bool pressed)> key;
+    std::function<bool(int number, int position)> set_switch;
+    std::function<bool(segment_words&)> display;
 };
 
 using display_receiver = std::function<void(int digits, const segment_words&)>;
@@ -124,6 +148,7 @@ struct sim_handle {
     std::array<int, 4> switch_position{};
 
     realtime_rules realtime;
+    board_sockets board;
     debugger_state debug;
     uint32_t debug_flags = 0;
     std::function<void(sim_handle&)> instruction_hook;
@@ -170,6 +195,7 @@ bool sim_in_pse(const sim_handle&);
 bool sim_has_realtime(const sim_handle&);
 bool sim_in_realtime(sim_handle&);
 
-// Rooms above the engine enter the processors that they build themselves.
+// Rooms above the engine enter the processors that they build themselves. The table of operations
+// must outlive every simulator.
 void sim_register_processor(int arch, const processor_ops&);
 const processor_ops* sim_processor_dispatch(int arch);  // none when there is none

@@ -1,0 +1,54 @@
+// Reads listing files, which give ROM words the source lines that traces show.
+#include <cstdio>
+#include <sstream>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "engine/memory.h"
+
+namespace {
+constexpr size_t longest_file = 64u << 20;
+constexpr size_t longest_line = 79;
+
+void attach(sim_handle& sim, const rom_line& line, std::string_view text) {
+    const int addresses = sim_get_max_rom_addr(sim);
+    if (line.address < 0 || line.address >= addresses) return;
+    for (int bank = 0; bank < sim_get_max_rom_bank(sim); ++bank) {
+        if (!(line.banks >> bank & 1)) continue;
+        std::string& source = sim.listing_lines[static_cast<size_t>(bank * addresses) +
+                                                static_cast<size_t>(line.address)];
+        const std::string before = printable(source);
+        const auto word = sim_read_rom(sim, bank, line.address);
+        if (!word)
+            std::fprintf(stderr,
+                         "listing line for which there was no code in object file, bank %d "
+                         "address %o\nsrc: %s\n",
+                         bank, static_cast<unsigned>(line.address), before.c_str());
+        else if (*word != line.word)
+            std::fprintf(stderr,
+                         "listing line for which object code does not match object file, bank %d "
+                         "address %o\nsrc: %s\nobject file: %04o\n",
+                         bank, static_cast<unsigned>(line.address), before.c_str(),
+                         static_cast<unsigned>(*word));
+        source = text;
+    }
+}
+}  // namespace
+
+bool sim_read_listing_file(sim_handle& sim, const std::string& path) {
+    const auto file = read_whole(path, longest_file);
+    if (!file) {
+        std::fputs("error opening listing file\n", stderr);
+        return false;
+    }
+    if (!sim.ops->parse_listing_line) return true;
+    sim.listing_lines.resize(static_cast<size_t>(sim_get_max_rom_bank(sim)) *
+                             static_cast<size_t>(sim_get_max_rom_addr(sim)));
+    std::istringstream lines(*file);
+    for (std::string line; std::getline(lines, line);) {
+        line.resize(cut_at_character(line, longest_line).size());
+        line.resize(line.find_last_not_of(" \t\r\n\v\f") + 1);
+        if (const auto word = sim.ops->parse_listing_line(line)) attach(sim, *word, line);
+    }
+    return true;
+}
