@@ -77,8 +77,10 @@ FontRef open_font_file(const std::string& path, FontFault* fault) {
 }
 
 bool font_has_text(const Font& font, std::string_view text) {
-    while (!text.empty())
-        if (!font.glyph(take_character(text)).sound) return false;
+    while (!text.empty()) {
+        char32_t character = take_character(text);
+        if (character == not_a_character || !font.glyph(character).sound) return false;
+    }
     return true;
 }
 

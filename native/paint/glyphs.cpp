@@ -54,7 +54,6 @@ double Font::place(std::string_view text, std::vector<PlacedGlyph>* glyphs) cons
 }
 
 char32_t take_character(std::string_view& text) {
-    constexpr char32_t replacement = 0xfffd;
     auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
     uint8_t first = byte(0);
     size_t length = first < 0x80       ? 1
@@ -71,7 +70,7 @@ char32_t take_character(std::string_view& text) {
     constexpr char32_t least[] = {0, 0, 0x80, 0x800, 0x10000};
     if (!sound || character < least[length] || character > 0x10ffff) {
         text.remove_prefix(1);
-        return replacement;
+        return not_a_character;
     }
     text.remove_prefix(length);
     return character;

@@ -42,5 +42,6 @@ private:
     mutable std::unordered_map<char32_t, std::unique_ptr<Glyph>> glyphs_;
 };
 
-// The first character of a UTF-8 text, which loses it; U+FFFD for bytes that are none.
+// The first character of a UTF-8 text, which loses it.
+constexpr char32_t not_a_character = 0xfffd;  // for bytes that are none
 char32_t take_character(std::string_view& text);

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-PixelBox inked_box(const Canvas& canvas) {
-    int left = canvas.width, top = canvas.height, right = 0, bottom = 0;
-    for (int y = 0; y < canvas.height; ++y) {
-        const uint32_t* row = canvas.row(y);
-        for (int x = 0; x < canvas.width; ++x) {
+PixelBox inked_box(const PictureView& picture) {
+    int left = picture.width, top = picture.height, right = 0, bottom = 0;
+    for (int y = 0; y < picture.height; ++y) {
+        const uint32_t* row = picture.row(y);
+        for (int x = 0; x < picture.width; ++x) {
             if (row[x] >> 24 == 0) continue;
             left = std::min(left, x);
             right = std::max(right, x + 1);

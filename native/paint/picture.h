@@ -34,6 +34,21 @@ struct Canvas {
     uint32_t* row(int y) const { return pixels + static_cast<ptrdiff_t>(y) * width; }
 };
 
+// The same to read from.
+struct PictureView {
+    const uint32_t* pixels = nullptr;
+    int width = 0;
+    int height = 0;
+
+    PictureView() = default;
+    PictureView(const uint32_t* first, int w, int h) : pixels(first), width(w), height(h) {}
+    PictureView(const Picture& picture)
+        : PictureView(picture.pixels.data(), picture.width, picture.height) {}
+    PictureView(const Canvas& canvas) : PictureView(canvas.pixels, canvas.width, canvas.height) {}
+    bool empty() const { return !pixels || width <= 0 || height <= 0; }
+    const uint32_t* row(int y) const { return pixels + static_cast<ptrdiff_t>(y) * width; }
+};
+
 struct PixelBox {
     int x = 0;
     int y = 0;
@@ -41,9 +56,9 @@ struct PixelBox {
     int height = 0;
 };
 
-// The smallest box, in canvas pixels, around everything that is not fully transparent; all zero
+// The smallest box, around everything that is not fully transparent; all zero
 // when nothing is.
-PixelBox inked_box(const Canvas& canvas);
+PixelBox inked_box(const PictureView& picture);
 
 // Partly transparent pixels from premultiplied to straight colour, the form in which pictures
 // leave the painter.

@@ -77,7 +77,7 @@ void give(png_structp png, png_bytep bytes, size_t count) {
         ->out->append(reinterpret_cast<const char*>(bytes), count);
 }
 
-bool write_picture(Writer& writer, png_bytep* rows, const Canvas& picture, bool opaque) {
+bool write_picture(Writer& writer, png_bytep* rows, const PictureView& picture, bool opaque) {
     if (setjmp(png_jmpbuf(writer.png))) return false;
     png_set_write_fn(writer.png, &writer, give, [](png_structp) {});
     png_set_IHDR(writer.png, writer.info, static_cast<png_uint_32>(picture.width),
@@ -92,10 +92,10 @@ bool write_picture(Writer& writer, png_bytep* rows, const Canvas& picture, bool 
     return true;
 }
 
-std::vector<png_bytep> rows_of(const Canvas& picture) {
+std::vector<png_bytep> rows_of(const PictureView& picture) {
     std::vector<png_bytep> rows;
     for (int y = 0; y < picture.height; ++y)
-        rows.push_back(reinterpret_cast<png_bytep>(picture.row(y)));
+        rows.push_back(reinterpret_cast<png_bytep>(const_cast<uint32_t*>(picture.row(y))));
     return rows;
 }
 
@@ -133,7 +133,7 @@ std::optional<Picture> png_decode(std::string_view bytes) {
     return picture;
 }
 
-std::string png_encode(const Canvas& picture) {
+std::string png_encode(const PictureView& picture) {
     std::string bytes;
     if (picture.empty()) return bytes;
     std::vector<png_bytep> rows = rows_of(picture);

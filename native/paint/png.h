@@ -22,4 +22,4 @@ std::optional<PngSize> png_inspect(std::string_view bytes);
 std::optional<Picture> png_decode(std::string_view bytes);
 
 // Empty when the picture cannot be written.
-std::string png_encode(const Canvas& picture);
+std::string png_encode(const PictureView& picture);

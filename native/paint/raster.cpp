@@ -38,6 +38,7 @@ public:
         : from_(colour), to_(colour), box_{0, 0, 0, 0}, shade_(no_texture(), box_) {}
 
     bool plain() const { return !gradient_ && !shade_.active(); }
+    bool opaque() const { return from_ >> 24 == 255 && to_ >> 24 == 255; }
     uint32_t colour() const { return premultiplied(from_); }
 
     // Premultiplied colours of `count` pixels from (x, y) on.
@@ -57,7 +58,7 @@ public:
             shade_.row(x, y, count, change_.data());
             for (int i = 0; i < count; ++i) out[i] = lightened(out[i], change_[size_t(i)]);
         }
-        if (from_ >> 24 != 255 || to_ >> 24 != 255)
+        if (!opaque())
             for (int i = 0; i < count; ++i) out[i] = premultiplied(out[i]);
     }
 
@@ -137,6 +138,8 @@ bool fill(const Canvas& canvas, const Outline& outline, FillRule rule, Ink ink,
                     std::fill(row + i, row + end, plain);
                 else
                     for (int k = i; k < end; ++k) blend(row[k], plain, coverage[i]);
+            } else if (coverage[i] == 255 && ink.opaque()) {
+                std::copy(&colours[size_t(i)], colours.data() + end, row + i);
             } else {
                 for (int k = i; k < end; ++k) blend(row[k], colours[size_t(k)], coverage[i]);
             }

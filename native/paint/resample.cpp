@@ -70,7 +70,7 @@ uint32_t straight(Channels c) {
 
 }  // namespace
 
-Picture resample(const Canvas& source, int width, int height) {
+Picture resample(const PictureView& source, int width, int height) {
     for (int side : {source.width, source.height, width, height})
         if (side < 1 || side > largest_side) return {};
     if (source.empty()) return {};
@@ -114,8 +114,7 @@ const uint32_t* qd_resampler::get(const uint32_t* source, int source_width, int 
                 source_height == source_height_ && frame == frame_ && width == result_.width &&
                 height == result_.height;
     if (!same || result_.empty()) {
-        Canvas from(const_cast<uint32_t*>(source), source_width, source_height);
-        result_ = resample(from, width, height);
+        result_ = resample({source, source_width, source_height}, width, height);
         source_ = source;
         source_width_ = source_width;
         source_height_ = source_height;

@@ -6,7 +6,7 @@
 #include "paint/picture.h"
 
 // Straight colour in and out. Empty when a side is outside 1..16384.
-Picture resample(const Canvas& source, int width, int height);
+Picture resample(const PictureView& source, int width, int height);
 
 // Keeps its last result, and hands it back for the same source, frame number and sizes.
 class qd_resampler {

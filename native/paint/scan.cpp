@@ -17,7 +17,10 @@ int first_centre(double y, int sub_rows, int low, int high) {
 
 Scan::Scan(const Outline& outline, FillRule rule, const ScanClip& clip, bool smooth)
     : rule_(rule), clip_(clip), smooth_(smooth), sub_rows_(smooth ? fine_rows : 1) {
-    if (clip.left >= clip.right || clip.top >= clip.bottom) return;
+    Outline::Box box = outline.box();
+    clip_.left = int(std::clamp<double>(std::floor(box.left), clip.left, clip.right));
+    clip_.right = int(std::clamp<double>(std::ceil(box.right), clip_.left, clip.right));
+    if (clip_.left >= clip_.right || clip.top >= clip.bottom) return;
     int low = clip.top * sub_rows_, high = clip.bottom * sub_rows_;
     for (const Outline::Edge& edge : outline.edges()) {
         bool down = edge.y0 < edge.y1;
@@ -32,7 +35,7 @@ Scan::Scan(const Outline& outline, FillRule rule, const ScanClip& clip, bool smo
     }
     std::sort(slopes_.begin(), slopes_.end(),
               [](const Slope& a, const Slope& b) { return a.first < b.first; });
-    size_t width = static_cast<size_t>(clip.right - clip.left);
+    size_t width = static_cast<size_t>(clip_.right - clip_.left);
     change_.assign(width + 2, 0);
     coverage_.resize(width);
     y_ =
@@ -56,13 +59,13 @@ bool Scan::next() {
         for (int i = 0; i < sub_rows_; ++i) sub_row(y_ * sub_rows_ + i);
         if (low_ >= high_) continue;
 
-        int full = 256 * sub_rows_;
+        int shift = smooth_ ? 12 : 8;  // full coverage is 256 in each sub-row
         int width = clip_.right - clip_.left;
         int sum = 0;
         for (int x = low_; x < high_; ++x) {
             sum += change_[static_cast<size_t>(x)];
             coverage_[static_cast<size_t>(x - low_)] =
-                static_cast<uint8_t>((sum * 255 + full / 2) / full);
+                static_cast<uint8_t>((sum * 255 + (1 << shift) / 2) >> shift);
         }
         std::fill(change_.begin() + low_, change_.begin() + std::min(high_ + 2, width + 2), 0);
         left_ = clip_.left + low_;

@@ -70,7 +70,7 @@ bool sound(int width, int height) {
 }  // namespace
 
 std::optional<qd_segment_coverage> qd_segment_coverage_create_alpha(
-    const Canvas& planes, int width, int height, std::span<const uint32_t> bits) {
+    const PictureView& planes, int width, int height, std::span<const uint32_t> bits) {
     int count = static_cast<int>(bits.size());
     if (planes.empty() || !sound(width, height) || count == 0 || planes.height % count != 0)
         return std::nullopt;
@@ -85,7 +85,7 @@ std::optional<qd_segment_coverage> qd_segment_coverage_create_alpha(
     return coverage;
 }
 
-std::optional<qd_segment_coverage> qd_segment_coverage_create(const Canvas& chart,
+std::optional<qd_segment_coverage> qd_segment_coverage_create(const PictureView& chart,
                                                               const PixelBox& region, int width,
                                                               int height,
                                                               std::span<const uint32_t> colours,

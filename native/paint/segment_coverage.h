@@ -22,13 +22,13 @@ struct qd_segment_coverage {
 // From one plane a segment, stacked in one picture, with the coverage in the top byte of each
 // word: plane i belongs to bits[i] and is scaled to the cell. None when the planes do not hold
 // that many segments.
-std::optional<qd_segment_coverage> qd_segment_coverage_create_alpha(const Canvas& planes, int width,
-                                                                    int height,
+std::optional<qd_segment_coverage> qd_segment_coverage_create_alpha(const PictureView& planes,
+                                                                    int width, int height,
                                                                     std::span<const uint32_t> bits);
 
 // From a chart in which every segment has a colour of its own (compared without alpha; fully
 // transparent pixels belong to none): the part `region` of the chart is scaled to the cell.
-std::optional<qd_segment_coverage> qd_segment_coverage_create(const Canvas& chart,
+std::optional<qd_segment_coverage> qd_segment_coverage_create(const PictureView& chart,
                                                               const PixelBox& region, int width,
                                                               int height,
                                                               std::span<const uint32_t> colours,

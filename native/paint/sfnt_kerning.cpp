@@ -91,22 +91,36 @@ std::optional<int> lookup_value(const SfntBytes& lookup, uint32_t left, uint32_t
     return std::nullopt;
 }
 
+// What the font does with Latin text in no language in particular.
+SfntBytes latin_features(const SfntBytes& gpos) {
+    constexpr uint32_t latin = 0x6c61746e, any = 0x44464c54;  // "latn", "DFLT"
+    SfntBytes scripts = gpos.from(gpos.u16(4));
+    for (uint32_t wanted : {latin, any})
+        for (size_t i = 0, n = scripts.u16(0); i < n; ++i) {
+            if (scripts.u32(2 + i * 6) != wanted) continue;
+            SfntBytes script = scripts.from(scripts.u16(6 + i * 6));
+            if (script.u16(0)) return script.from(script.u16(0));
+        }
+    return {};
+}
+
 int gpos_kerning(const SfntBytes& gpos, uint32_t left, uint32_t right) {
+    SfntBytes used = latin_features(gpos);
     SfntBytes features = gpos.from(gpos.u16(6)), lookups = gpos.from(gpos.u16(8));
-    // The scripts of a font share their kerning lookups, so the first feature of the name serves.
-    for (size_t i = 0, n = features.u16(0); i < n; ++i) {
-        if (features.u32(2 + i * 6) != kern_feature) continue;
-        SfntBytes feature = features.from(features.u16(6 + i * 6));
-        int sum = 0;
+    int sum = 0;
+    for (size_t i = 0, n = used.u16(4); i < n; ++i) {
+        size_t record = 2 + used.u16(6 + i * 2) * size_t{6};
+        if (features.u32(record) != kern_feature) continue;
+        SfntBytes feature = features.from(features.u16(record + 4));
         for (size_t k = 0, m = std::min(feature.u16(2), most_lookups); k < m; ++k) {
             uint32_t index = feature.u16(4 + k * 2);
             if (index >= lookups.u16(0)) continue;
-            sum += lookup_value(lookups.from(lookups.u16(2 + index * size_t{2})), left, right)
-                       .value_or(0);
+            SfntBytes lookup = lookups.from(lookups.u16(2 + index * size_t{2}));
+            sum += lookup_value(lookup, left, right).value_or(0);
         }
-        return sum;
+        break;
     }
-    return 0;
+    return sum;
 }
 
 int table_kerning(const SfntBytes& kern, uint32_t left, uint32_t right) {

@@ -19,7 +19,7 @@ public:
 
     // A square of noise that repeats itself, -127..127.
     struct Pattern {
-        static constexpr int side = 512;
+        int side = 0;  // a power of two
         std::vector<int8_t> noise;
     };
 
