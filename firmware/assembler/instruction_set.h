@@ -1,0 +1,31 @@
+// What the assembler has to know of a processor. Its one-word instructions are the words that the
+// disassembler gives a text, read backwards; what takes an expression in place of a plain number
+// in the word is an operation. A processor joins with a file like nut.cpp and a row in
+// instruction_sets.cpp.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+struct operation {
+    int size;  // in words
+    // The words for an operand at an address; none when the operand does not fit.
+    std::optional<std::vector<int>> (*encode)(int operand, int address, int base);
+    int base;
+    bool needs_clear_carry = false;  // else it is a conditional one, and has to be written so
+};
+
+struct instruction_set {
+    int highest_address;
+    int highest_word;
+    std::map<std::string, int> words;  // by text, each run of blanks a single one
+    std::map<std::string, operation> operations;
+    bool (*can_set_carry)(int word);
+};
+
+std::string single_blanks(const std::string& text);
+
+const instruction_set* find_instruction_set(int arch);  // none when nobody has written it yet
+instruction_set nut_instruction_set();
