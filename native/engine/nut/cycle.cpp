@@ -1,0 +1,254 @@
+// The Nut's word cycle: fetch, the second words of instructions, peripheral control; and how the
+// processor answers events.
+#include <algorithm>
+#include <cstdio>
+
+#include "engine/debug.h"
+#include "engine/nut/disassemble.h"
+#include "engine/nut/nut.h"
+#include "engine/record.h"
+
+namespace {
+
+// Where the firmware waits or makes music, the machine must keep to the real one's speed.
+void watch_realtime(sim_handle& sim, const nut_reg& r) {
+    const int bank = r.active_bank[r.pc >> 12];
+    if (r.pc == sim.realtime.pse_address && bank == sim.realtime.pse_bank)
+        sim.realtime.pse_hit_cycle = sim.cycle_count;
+    if (r.pc == sim.realtime.realtime_address && bank == 0)
+        sim.realtime.realtime_until_cycle = sim.cycle_count + 2400;
+}
+
+void long_branch(sim_handle& sim, nut_reg& r, int word) {
+    ++r.pc;
+    r.inst_state = inst_normal;
+    if (r.prev_carry != (word & 1)) return;
+    const auto target = static_cast<uint16_t>((word >> 2) << 8 | r.first_word >> 2);
+    if (!(word & 2)) {
+        nut_push(sim, r, r.pc);
+        r.xq_nop_return = r.rom_word(target) == 0;
+    }
+    r.pc = target;
+}
+
+void constant_to_c(nut_reg& r, int word) {
+    put(r.c, field(0, 2), static_cast<uint64_t>(word));
+    r.inst_state = inst_normal;
+}
+
+void peripheral_control(sim_handle& sim, nut_reg& r, int word) {
+    ++r.pc;
+    const auto peripheral = r.selpf_fcn[r.selpf];
+    const bool answer = peripheral && peripheral(sim, word);
+    if ((word & 0x3F) == 3) r.carry = answer;
+    if (word & 1) r.inst_state = inst_normal;
+}
+
+void second_word(sim_handle& sim, nut_reg& r, int word) {
+    switch (r.inst_state) {
+        case inst_long_branch:
+            return long_branch(sim, r, word);
+        case inst_ldi:
+            ++r.pc;
+            return constant_to_c(r, word);
+        case inst_cxisa:
+            return constant_to_c(r, word);
+        case inst_peripheral:
+            return peripheral_control(sim, r, word);
+        default:
+            std::printf("nut: bad inst_state %d!\n", r.inst_state);
+            r.inst_state = inst_normal;
+    }
+}
+
+// `watched`: a record, a hook or a trace wants to know of every instruction.
+template <bool watched>
+inline bool word_cycle(sim_handle& sim, nut_reg& r) {
+    if (r.kb_state == kb_wait) [[unlikely]]
+        nut_debounce_cycle(r);
+    for (chip* c : sim.cycle_chips) c->detail->cycle_fn(sim, *c);
+    if (!r.awake) [[unlikely]] {
+        if (watched && sim.record) sim_record_sleep_cycle(sim);
+        return false;
+    }
+    const bool starts = r.inst_state == inst_normal;
+    if (r.pc == sim.realtime.pse_address || r.pc == sim.realtime.realtime_address) [[unlikely]]
+        if (starts) watch_realtime(sim, r);
+    if (r.ce_pause_cycles) [[unlikely]] {
+        --r.ce_pause_cycles;
+        ++sim.cycle_count;
+        return true;
+    }
+    if (r.fo_cycle) [[unlikely]]
+        nut_tone_cycle(sim, r);
+
+    const uint16_t address = r.inst_state == inst_cxisa ? r.cxisa_addr : r.pc;
+    r.prev_pc = address;
+    const int word = r.rom_word(address) & 0x3FF;
+    if (watched) {
+        if (sim.record) sim_record_fetch(sim, starts, r.active_bank[address >> 12], address, word);
+        if (starts && sim.instruction_hook) sim.instruction_hook(sim);
+        if (sim_get_debug_flag(sim, debug_flag_trace)) nut_print_state(sim);
+    }
+    r.prev_carry = r.carry;
+    r.carry = false;
+    if (starts) {
+        ++r.pc;
+        if (r.xq_nop_return && word == 0) [[unlikely]]
+            r.pc = static_cast<uint16_t>(nut_pop(sim, r));
+        else
+            r.op_fcn[static_cast<size_t>(word)](sim, r, word);
+        r.xq_nop_return = false;
+    } else {
+        second_word(sim, r, word);
+    }
+    ++sim.cycle_count;
+    if (watched && sim.record && r.inst_state == inst_normal) sim_record_retire(sim, r.pc);
+    return true;
+}
+
+bool is_watched(const sim_handle& sim) {
+    return sim.record || sim.instruction_hook || sim.debug_flags;
+}
+
+bool nut_execute_cycle(sim_handle& sim) {
+    return is_watched(sim) ? word_cycle<true>(sim, nut(sim)) : word_cycle<false>(sim, nut(sim));
+}
+
+void nut_run_cycles(sim_handle& sim, uint64_t cycles) {
+    nut_reg& r = nut(sim);
+    while (cycles && sim.running && !is_watched(sim))
+        for (uint64_t slice = std::min<uint64_t>(cycles, 256); slice && sim.running; --slice)
+            word_cycle<false>(sim, r), --cycles;
+    while (cycles-- && sim.running) nut_execute_cycle(sim);
+}
+
+bool nut_execute_instruction(sim_handle& sim) {
+    // A peripheral may keep control for ever.
+    for (int cycles = 0; cycles < 4096; ++cycles)
+        if (!nut_execute_cycle(sim) || nut(sim).inst_state == inst_normal) break;
+    return true;
+}
+
+void reset(sim_handle& sim, nut_reg& r) {
+    nut_stop_tone(r);
+    sim.cycle_count = 0;
+    r.a = r.b = r.c = r.m = r.n = 0;
+    r.s = 0;
+    r.p = r.q = 0;
+    r.q_sel = false;
+    r.carry = true;
+    r.pc = 0;
+    r.inst_state = inst_normal;
+    r.xq_nop_return = false;
+    r.ce_pause_cycles = 0;
+    r.awake = true;
+    nut_reset_banks(r, false);
+    nut_reset_keyboard(r);
+}
+
+void nut_event_fn(sim_handle& sim, chip&, chip_event_code code, uint32_t arg1, uint32_t arg2) {
+    nut_reg& r = nut(sim);
+    switch (code) {
+        case event_reset:
+            return reset(sim, r);
+        case event_clear_memory:
+            return r.ram.fill(0);
+        case event_stop:
+            return nut_stop_tone(r);
+        case event_sleep:
+            return nut_keyboard_at_sleep(r);
+        case event_restore_done:
+            for (int page = 0; page < nut_page_count; ++page) nut_regroup_page(r, page);
+            return nut_restore_keyboard(sim, r);
+        case event_key:
+            return arg2 ? nut_press_key(sim, r, arg1) : nut_release_key(sim, r, arg1);
+        case event_set_flag:
+            if (arg1 > 13) return;
+            r.ext_flag = static_cast<uint16_t>((r.ext_flag & ~(1u << arg1)) | (arg2 != 0) << arg1);
+            return;
+        case event_display_power:
+            r.display_on = arg1 != 0;
+            return;
+        default:
+            return;
+    }
+}
+
+const chip_detail nut_cpu_chip_detail{"Nut", 20, nut_cpu_reg_detail, nut_event_fn};
+
+void nut_new_processor(sim_handle& sim) {
+    chip& cpu = install_chip<nut_reg>(sim, nullptr, nut_cpu_chip_detail);
+    sim.processor = cpu.data.get();
+    nut_reg& r = nut(sim);
+    r.coconut_keyboard = sim.platform == platform_coconut;
+    r.op_fcn = nut_instructions();
+    sim_event(sim, event_reset);
+}
+
+void nut_free_processor(sim_handle& sim) {
+    if (sim.processor) nut_stop_tone(nut(sim));
+}
+
+void debug_set_pc(sim_handle& sim, int address) {
+    nut(sim).pc = static_cast<uint16_t>(address);
+    nut(sim).xq_nop_return = false;
+}
+
+std::optional<int> debug_target(sim_handle& sim, int word) {
+    const nut_reg& r = nut(sim);
+    const int top = r.stack[0];
+    const auto when = [](bool taken, int target) {
+        return taken ? std::optional(target) : std::nullopt;
+    };
+    switch (word) {
+        case 0x000:
+            return when(r.xq_nop_return, top);
+        case 0x3E0:  // RTN
+            return top;
+        case 0x1E0:  // GOTO C
+            return r.c_addr();
+        case 0x230:  // GOTO KEYS
+            return ((r.pc + 1) & 0xFF00) | r.key_buf;
+        case 0x360:  // RTN C
+            return when(r.carry, top);
+        case 0x3A0:  // RTN NC
+            return when(!r.carry, top);
+        default:
+            return std::nullopt;
+    }
+}
+
+}  // namespace
+
+const processor_ops nut_processor{
+    .new_processor = nut_new_processor,
+    .free_processor = nut_free_processor,
+    .parse_object_line = nut_parse_object_line,
+    .parse_listing_line = [](std::string_view) { return std::optional<rom_line>(); },
+    .execute_cycle = nut_execute_cycle,
+    .execute_instruction = nut_execute_instruction,
+    .set_bank_group = nut_set_bank_group,
+    .get_max_rom_bank = [](sim_handle&) { return nut_bank_slots; },
+    .get_rom_page_size = [](sim_handle&) { return nut_page_size; },
+    .get_max_rom_addr = [](sim_handle&) { return nut_page_count * nut_page_size; },
+    .create_page = nut_create_page,
+    .destroy_page = nut_destroy_page,
+    .get_page_info = nut_get_page_info,
+    .read_rom = nut_read_rom,
+    .write_rom = nut_write_rom,
+    .set_rom_write_enable = nut_set_rom_write_enable,
+    .get_max_ram_addr = [](sim_handle&) { return nut_ram_size; },
+    .create_ram = nut_create_ram,
+    .ram_installed = nullptr,
+    .read_ram = nut_read_ram,
+    .write_ram = nut_write_ram,
+    .debug_set_pc = debug_set_pc,
+    .debug_target = debug_target,
+    .debug_boundary = [](sim_handle& sim) { return nut(sim).inst_state == inst_normal; },
+    .debug_pc = nullptr,
+    .debug_stack_depth = nullptr,
+    .disassemble = nut_disassemble,
+    .print_state = nut_print_state,
+    .run_cycles = nut_run_cycles,
+};

@@ -1,0 +1,188 @@
+// The Voyagers' display: every segment is a bit of RAM register 9 or 10, wired as the definition's
+// segment map says. The chip can blink the whole display.
+#include "engine/nut/lcd_voyager.h"
+
+#include "engine/calcdef.h"
+#include "engine/nut/nut.h"
+
+namespace {
+
+constexpr int positions = 11;
+constexpr int segments = 10;
+constexpr int blink_refreshes = 150;
+constexpr int refresh_cycles = 16;
+
+struct r2d2 {
+    struct wire {
+        uint16_t reg = 0;
+        uint64_t bit = 0;  // none: the segment does not exist
+    };
+    std::array<std::array<wire, segments>, positions> segment_map{};
+    bool enable = false;
+    bool blink = false;
+    bool blink_state = false;  // visible now
+    int blink_count = 0;       // refreshes until that changes
+    int count = 0;             // cycles until the next refresh
+    // What the last drawing was made from.
+    bool shown_visible = false;
+    std::array<uint64_t, 2> shown{};
+};
+
+bool is_visible(const r2d2& lcd) { return lcd.enable && (!lcd.blink || lcd.blink_state); }
+
+void voyager_display_draw(sim_handle& sim, r2d2& lcd) {
+    constexpr int annunciator = 17;
+    const nut_reg& r = nut(sim);
+    lcd.shown_visible = is_visible(lcd);
+    lcd.shown = {r.ram[9], r.ram[10]};
+    for (size_t position = 0; position < positions; ++position) {
+        uint64_t word = 0;
+        for (int s = 0; lcd.shown_visible && s < segments; ++s) {
+            const r2d2::wire& wire = lcd.segment_map[position][static_cast<size_t>(s)];
+            if (r.ram[wire.reg] & wire.bit) word |= uint64_t{1} << (s == 9 ? annunciator : s);
+        }
+        sim.display_segments[position] = word;
+    }
+    sim_send_display_update_to_gui(sim);
+}
+
+void step_blinking(r2d2& lcd) {
+    if (!lcd.blink) return;
+    if (lcd.blink_count == 0) {
+        lcd.blink_state = !lcd.blink_state;
+        lcd.blink_count = blink_refreshes;
+    }
+    --lcd.blink_count;
+}
+
+void refresh(sim_handle& sim, r2d2& lcd) {
+    step_blinking(lcd);
+    voyager_display_draw(sim, lcd);
+    lcd.count = refresh_cycles - 1;
+}
+
+void voyager_display_cycle(sim_handle& sim, chip& c) {
+    r2d2& lcd = chip_data<r2d2>(c);
+    if (lcd.count) {
+        --lcd.count;
+        return;
+    }
+    lcd.count = refresh_cycles - 1;
+    step_blinking(lcd);
+    const nut_reg& r = nut(sim);
+    if (is_visible(lcd) != lcd.shown_visible || r.ram[9] != lcd.shown[0] ||
+        r.ram[10] != lcd.shown[1])
+        voyager_display_draw(sim, lcd);
+}
+
+r2d2& lcd_of(const nut_reg& r) { return chip_data<r2d2>(*r.display_chip); }
+
+void tell_power(sim_handle& sim, const r2d2& lcd) {
+    sim_event(sim, event_display_power, lcd.enable);
+}
+
+void voyager_op_display_off(sim_handle& sim, nut_reg& r, int) {
+    r2d2& lcd = lcd_of(r);
+    lcd.enable = false;
+    lcd.blink = false;
+    lcd.count = 2;
+    tell_power(sim, lcd);
+}
+
+void voyager_op_display_toggle(sim_handle& sim, nut_reg& r, int) {
+    r2d2& lcd = lcd_of(r);
+    lcd.enable = !lcd.enable;
+    lcd.count = 0;
+    tell_power(sim, lcd);
+}
+
+void voyager_op_display_blink(sim_handle& sim, nut_reg& r, int) {
+    r2d2& lcd = lcd_of(r);
+    lcd.enable = true;
+    lcd.blink = lcd.blink_state = true;
+    lcd.blink_count = blink_refreshes;
+    lcd.count = 0;
+    tell_power(sim, lcd);
+}
+
+void voyager_display_event_fn(sim_handle& sim, chip& c, chip_event_code code, uint32_t, uint32_t) {
+    r2d2& lcd = chip_data<r2d2>(c);
+    switch (code) {
+        case event_reset:
+            lcd.enable = lcd.blink = false;
+            lcd.count = 0;
+            return tell_power(sim, lcd);
+        case event_sleep:
+            refresh(sim, lcd);
+            // The firmware finds out after waking whether it slept with the display off.
+            if (!lcd.enable) nut(sim).carry = true;
+            return;
+        case event_wake:
+            tell_power(sim, lcd);
+            return refresh(sim, lcd);
+        case event_restore_start:
+            lcd.blink_state = true;
+            lcd.blink_count = blink_refreshes;
+            return;
+        case event_restore_done:
+            tell_power(sim, lcd);
+            return voyager_display_draw(sim, lcd);
+        default:
+            return;
+    }
+}
+
+constexpr reg_detail voyager_display_reg_detail[] = {
+    reg<&r2d2::enable>("enable", 1, 2),
+    reg<&r2d2::blink>("blink", 1, 2),
+    reg<&r2d2::blink_state>("blink_state", 1, 2),
+    reg<&r2d2::blink_count>("blink_count", 8, 10, blink_refreshes),
+    reg<&r2d2::count>("count", 4, 10),
+};
+
+const chip_detail voyager_display_chip_detail{"Voyager LCD", 31, voyager_display_reg_detail,
+                                              voyager_display_event_fn, voyager_display_cycle};
+
+// The low six bits of a display register do not exist.
+constexpr uint64_t missing_bits = 0x3F;
+uint64_t voyager_display_bitmap_read(const nut_reg& r, int address) {
+    return r.ram[static_cast<size_t>(address)] & ~missing_bits;
+}
+// Without a display behind them they follow the bit above.
+uint64_t voyager_unbonded_lcd_read(const nut_reg& r, int address) {
+    const uint64_t stored = r.ram[static_cast<size_t>(address)];
+    return (stored & ~missing_bits) | (stored & (missing_bits + 1) ? missing_bits : 0);
+}
+
+void create_registers(sim_handle& sim, int first, uint64_t (*read)(const nut_reg&, int)) {
+    const auto at = static_cast<size_t>(first);
+    nut_reg& r = nut(sim);
+    nut_create_ram(sim, first, 3);
+    r.ram_read_fn[at] = nut_ram_read_zero;
+    r.ram_write_fn[at] = nut_ram_write_ignore;
+    r.ram_read_fn[at + 1] = r.ram_read_fn[at + 2] = read;
+}
+
+}  // namespace
+
+chip* voyager_r2d2_install(sim_handle& sim, plugin_module* module, int, int index, int) {
+    if (index < 0 || 16 * index + 10 >= nut_ram_size) return nullptr;
+    if (index > 0) {
+        create_registers(sim, 16 * index + 8, voyager_unbonded_lcd_read);
+        return nullptr;
+    }
+    create_registers(sim, 8, voyager_display_bitmap_read);
+    sim.display_digits = positions;
+    nut_reg& r = nut(sim);
+    r.op_fcn[0x030] = voyager_op_display_blink;
+    r.op_fcn[0x2E0] = voyager_op_display_off;
+    r.op_fcn[0x320] = voyager_op_display_toggle;
+    r.display_chip = &install_chip<r2d2>(sim, module, voyager_display_chip_detail);
+    r2d2& lcd = lcd_of(r);
+    for (int position = 0; position < positions; ++position)
+        for (int s = 0; s < segments; ++s)
+            if (const auto found = calcdef_get_lcd_segment(*sim.definition, position, s))
+                lcd.segment_map[static_cast<size_t>(position)][static_cast<size_t>(s)] = {
+                    static_cast<uint16_t>(found->reg), uint64_t{1} << found->bit};
+    return r.display_chip;
+}
