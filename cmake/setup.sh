@@ -1,0 +1,32 @@
+# What the program needs on a machine, by the names of Debian's packages, and how it gets there.
+# Sourced by ./run and ./check.
+
+to_build="g++ cmake ninja-build qt6-base-dev qt6-wayland libxml2-dev libpng-dev libstb-dev
+          fonts-dejavu-core fonts-texgyre"
+to_check="libgtest-dev clang-format"
+
+# Installs those of the given packages that are missing.
+need() {
+    if ! command -v apt-get >/dev/null; then
+        echo "This system has no apt. The program needs what Debian calls:" $*
+        return
+    fi
+    local missing
+    missing=$(comm -23 <(printf '%s\n' $* | sort) \
+        <(dpkg-query -W -f='${db:Status-Status} ${Package}\n' $* 2>/dev/null |
+            sed -n 's/^installed //p' | sort -u))
+    [ -n "$missing" ] || return 0
+
+    local as_root=
+    if [ "$(id -u)" != 0 ]; then
+        as_root=sudo
+        if ! command -v sudo >/dev/null; then
+            echo "Some packages are missing. As root, type: apt-get install" $missing
+            exit 1
+        fi
+    fi
+    echo "Installing" $missing
+    $as_root apt-get update -q &&
+        $as_root env DEBIAN_FRONTEND=noninteractive \
+            apt-get install -q -y --no-install-recommends $missing
+}
