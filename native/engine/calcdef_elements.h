@@ -13,7 +13,7 @@ struct definition_element {
         std::string value;
     };
     std::vector<attribute> attributes;  // in the file's order
-    std::optional<std::string> text;    // of a "char"
+    std::optional<std::string> text;    // inside the element
 
     const std::string* find(std::string_view name) const;
     int number(std::string_view name) const;  // of an attribute that was checked; 0 without it

@@ -32,12 +32,12 @@ std::unique_ptr<sim_handle> sim_init(const std::string& path, display_receiver o
     const calcdef& definition = *sim->definition;
     const processor_ops* ops = sim_processor_dispatch(definition.arch);
     if (!ops) {
-        error = std::string("This program has no \"") + get_arch_info(definition.arch).name +
-                "\" processor.";
+        error = std::string("The \"") + get_arch_info(definition.arch).name +
+                "\" processor is not supported.";
         return nullptr;
     }
     if (definition.arch == arch_woodstock && definition.arch_variant & variant::low_power_board) {
-        error = "This program has no low-power board.";
+        error = "Calculators with the low-power board are not supported.";
         return nullptr;
     }
     sim->platform = definition.platform;
