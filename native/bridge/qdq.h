@@ -30,7 +30,6 @@ struct qdq_rect {
 struct qdq_catalog_view {
     std::string name;     // the model, for example "41cx"
     std::string title;    // as its skin gives it
-    std::string family;   // models that share their overlays and firmware, for example "41"
     std::string variant;  // label of a skin variant, or empty
     std::string path;     // of its skin file
     bool adaptive = false;

@@ -1,0 +1,15 @@
+// The open calculator: a few parts, each written by the file of its name.
+#pragma once
+
+#include "core/clock.h"
+#include "core/input.h"
+#include "core/machine.h"
+#include "core/view.h"
+
+struct qdq_app {
+    Machine machine;
+    Skin skin;
+    Presentation view;
+    Input input;
+    Clock clock;
+};

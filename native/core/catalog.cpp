@@ -1,0 +1,147 @@
+#include "core/catalog.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <sstream>
+#include <tuple>
+
+#include "base/files.h"
+#include "base/log.h"
+#include "base/text.h"
+#include "core/settings.h"
+#include "face/preflight.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+constexpr size_t most_entries = 256;
+constexpr size_t longest_name = 63;
+constexpr size_t variant_list_limit = 64 << 10;
+
+// The names that the files in a folder may have: its own, or that without what follows a "-".
+// Landscape and portrait folders belong to a calculator that has an entry of its own.
+std::vector<std::string> stems(const std::string& folder) {
+    std::vector<std::string> names{folder};
+    for (size_t dash = folder.rfind('-'); dash != std::string::npos && dash > 0;
+         dash = folder.rfind('-', dash - 1)) {
+        const std::string_view rest = std::string_view(folder).substr(dash + 1);
+        if (rest != "landscape" && rest != "portrait") names.push_back(folder.substr(0, dash));
+    }
+    return names;
+}
+
+// A skin is checked again only when its file or a file beside it has changed.
+std::optional<qd_skin_info> checked_skin(const std::string& path) {
+    std::string stamp;
+    std::error_code error;
+    for (const auto& file : fs::directory_iterator(folder_of(path), error)) {
+        std::error_code gone;
+        const auto size = file.is_regular_file(gone) ? file.file_size(gone) : 0;
+        const auto time = file.last_write_time(gone).time_since_epoch().count();
+        stamp += format_text("%s %ju %jd\n", file.path().filename().c_str(),
+                             static_cast<uintmax_t>(size), static_cast<intmax_t>(time));
+    }
+    auto& known = settings().checked_skins[path];
+    if (known.stamp != stamp || stamp.empty()) {
+        std::string message;
+        known = {stamp, qd_skin_preflight(path, message)};
+        if (!known.info) warning("%s: %s", path.c_str(), message.c_str());
+    }
+    return known.info;
+}
+
+std::optional<CatalogEntry> read_entry(const std::string& parent, const std::string& folder) {
+    for (const auto& stem : stems(folder)) {
+        const std::string base = parent + "/" + folder + "/" + stem;
+        if (!file_exists(base + ".kml") || !file_exists(base + ".qcf")) continue;
+        const auto info = checked_skin(base + ".kml");
+        if (!info || info->model != stem) return std::nullopt;
+        CatalogEntry entry;
+        entry.name = stem;
+        entry.title = info->title;
+        entry.folder = folder;
+        entry.skin = base + ".kml";
+        entry.definition = base + ".qcf";
+        if (folder != stem) {
+            const bool adaptive = folder == stem + "-adaptive";
+            entry.kind = adaptive ? CatalogEntry::Kind::adaptive : CatalogEntry::Kind::variant;
+            if (!adaptive)
+                entry.variant = info->label.empty() ? folder.substr(stem.size() + 1) : info->label;
+        }
+        return entry;
+    }
+    return std::nullopt;
+}
+
+std::map<std::string, size_t> variant_ranks(const std::string& folder) {
+    std::map<std::string, size_t> ranks;
+    std::istringstream lines(
+        read_whole(folder + "/variants.txt", variant_list_limit).value_or(std::string()));
+    for (std::string line; std::getline(lines, line);)
+        if (const auto name = trim(line); !name.empty())
+            ranks.emplace(std::string(name), ranks.size());
+    return ranks;
+}
+}  // namespace
+
+std::vector<CatalogEntry> catalog_scan(const std::string& folder) {
+    std::vector<std::string> folders;
+    std::error_code error;
+    for (const auto& entry : fs::directory_iterator(folder, error)) {
+        const std::string name = entry.path().filename().string();
+        if (is_model_name(name) && dir_exists(entry.path().string())) folders.push_back(name);
+    }
+    std::sort(folders.begin(), folders.end());  // so that the limit cuts the same everywhere
+
+    const auto ranks = variant_ranks(folder);
+    std::vector<CatalogEntry> entries;
+    for (const auto& name : folders) {
+        if (entries.size() == most_entries) break;
+        if (auto entry = read_entry(folder, name)) {
+            const auto rank = ranks.find(name);
+            entry->rank = rank == ranks.end() ? ranks.size() : rank->second;
+            entries.push_back(std::move(*entry));
+        }
+    }
+    std::stable_sort(entries.begin(), entries.end(), [](const auto& a, const auto& b) {
+        return std::tie(a.name, a.kind, a.rank) < std::tie(b.name, b.kind, b.rank);
+    });
+    return entries;
+}
+
+const CatalogEntry* catalog_find(const std::vector<CatalogEntry>& entries, std::string_view name) {
+    name = name.substr(0, longest_name);
+    if (name.empty()) return nullptr;
+    for (const auto field : {&CatalogEntry::name, &CatalogEntry::folder})
+        for (const auto& entry : entries)
+            if (equal_ignoring_case(entry.*field, name)) return &entry;
+    if (name.size() > 2 && equal_ignoring_case(name.substr(0, 2), "hp")) {
+        name.remove_prefix(name[2] == '-' || name[2] == '_' ? 3 : 2);
+        return catalog_find(entries, name);
+    }
+    return nullptr;
+}
+
+std::string catalog_title(const std::string& title, const std::string& model) {
+    const std::string& text = title.empty() ? model : title;
+    const bool number = !text.empty() && text[0] >= '0' && text[0] <= '9';
+    return number ? "HP-" + text : text;
+}
+
+bool is_model_name(std::string_view name) {
+    return !name.empty() && name.size() <= longest_name &&
+           std::all_of(name.begin(), name.end(), [](char c) {
+               return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') ||
+                      c == '-' || c == '_';
+           });
+}
+
+bool qd_same_path(const std::string& a, const std::string& b) {
+    const auto real = [](const std::string& path) {
+        std::error_code error;
+        const auto found = fs::canonical(path, error);
+        return error ? path : found.string();
+    };
+    return real(a) == real(b);
+}

@@ -1,0 +1,33 @@
+// The catalogue: the prepared calculators of a folder. Each has a folder of its own with a skin and
+// a definition of the same name.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct CatalogEntry {
+    enum class Kind { adaptive, plain, variant };  // in the order in which they are listed
+    std::string name;                              // the model
+    std::string title;
+    std::string variant;  // label of a skin variant
+    std::string folder;
+    std::string skin;        // path of its file
+    std::string definition;  // path of its file
+    Kind kind = Kind::plain;
+    size_t rank = 0;  // among the variants, as the folder's list of variants has them
+};
+
+std::vector<CatalogEntry> catalog_scan(const std::string& folder);
+
+// By model or folder name, which may have "hp", "hp-" or "hp_" in front. Null when there is none.
+const CatalogEntry* catalog_find(const std::vector<CatalogEntry>& entries, std::string_view name);
+
+// The title for people: a bare number gets "HP-" in front.
+std::string catalog_title(const std::string& title, const std::string& model);
+
+// 1 to 63 letters, digits, "-" and "_".
+bool is_model_name(std::string_view name);
+
+bool qd_same_path(const std::string& a, const std::string& b);

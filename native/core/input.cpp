@@ -1,0 +1,183 @@
+#include "core/input.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "core/app.h"
+#include "core/keymap.h"
+
+namespace {
+constexpr int pointer = -1;  // its identity as a holder of keys
+
+// How many cycles a calculator needs to notice a key, pressed or released.
+uint64_t noticing_time(const qdq_app& app) { return has_rollover(app.machine) ? 200 : 100; }
+
+bool contains(const kml_xy_t& corner, const kml_wh_t& size, int x, int y) {
+    return x >= corner.x && y >= corner.y && x < corner.x + size.w && y < corner.y + size.h;
+}
+
+void apply(qdq_app& app, const Input::Step& step) {
+    auto& down = app.machine.keys_down;
+    const auto held = std::find(down.begin(), down.end(), step.key);
+    if (step.pressed == (held != down.end())) return;
+    if (step.pressed)
+        down.push_back(step.key);
+    else
+        down.erase(held);
+    sim_key(*app.machine.sim, step.key, step.pressed);
+    app.input.next_at = app.clock.cycles + noticing_time(app);
+    app.clock.still_seconds = 0;
+}
+
+void post(qdq_app& app, int key, bool pressed) {
+    app.input.waiting.push_back({key, pressed});
+    input_deliver(app);
+}
+
+bool is_held(const Input& input, int key) {
+    return std::any_of(input.holders.begin(), input.holders.end(), [&](const auto& holder) {
+        return std::find(holder.keys.begin(), holder.keys.end(), key) != holder.keys.end();
+    });
+}
+
+void hold(qdq_app& app, int identity, const std::vector<int>& keys) {
+    auto& input = app.input;
+    std::vector<int> fresh;
+    for (int key : keys)
+        if (!is_held(input, key)) fresh.push_back(key);
+    input.holders.push_back({identity, keys});
+    for (int key : fresh) post(app, key, true);
+}
+
+// A calculator without rollover sees its keyboard as released when any key goes up.
+void let_go(qdq_app& app, int identity) {
+    auto& holders = app.input.holders;
+    std::vector<int> released;
+    for (auto it = holders.begin(); it != holders.end();) {
+        if (it->identity == identity) {
+            released.insert(released.end(), it->keys.begin(), it->keys.end());
+            it = holders.erase(it);
+        } else {
+            ++it;
+        }
+    }
+    if (!released.empty() && !has_rollover(app.machine)) {
+        for (const auto& other : holders)
+            released.insert(released.end(), other.keys.begin(), other.keys.end());
+        holders.clear();
+    }
+    for (int key : released)
+        if (!is_held(app.input, key)) post(app, key, false);
+}
+
+// The position whose name lies there, or else the one at that place of the track.
+int position_at(const kml_switch_t& s, int x, int y) {
+    for (size_t p = 0; p < s.labels.size(); ++p)
+        if (const auto& label = s.labels[p])
+            if (contains({label->x, label->y}, {label->width, label->height}, x, y))
+                return static_cast<int>(p);
+    const auto count = static_cast<int>(
+        std::count_if(s.positions.begin(), s.positions.end(), [](const auto& p) { return !!p; }));
+    const bool across = s.size.w >= s.size.h;
+    const int length = std::max(across ? s.size.w : s.size.h, 1);
+    const int along = across ? x - s.offset.x : y - s.offset.y;
+    return std::clamp(along * count / length, 0, std::max(count - 1, 0));
+}
+
+void set_switch(qdq_app& app, int number, int position) {
+    if (sim_set_switch(*app.machine.sim, number, position)) app.clock.still_seconds = 0;
+}
+}  // namespace
+
+const kml_button_t* button_at(const kml_t& skin, int x, int y) {
+    for (const auto& button : skin.buttons)
+        if (contains(button.offset, button.size, x, y)) return &button;
+    return nullptr;
+}
+
+bool on_glass(const kml_t& skin, int x, int y) {
+    return contains(skin.lcd_offset, skin.lcd_size, x, y);
+}
+
+std::optional<int> switch_at(const kml_t& skin, int x, int y) {
+    for (size_t n = 0; n < skin.switches.size(); ++n) {
+        const auto& s = skin.switches[n];
+        if (!s) continue;
+        const bool on_label = std::any_of(s->labels.begin(), s->labels.end(), [&](const auto& l) {
+            return l && contains({l->x, l->y}, {l->width, l->height}, x, y);
+        });
+        if (on_label || contains(s->offset, s->size, x, y)) return static_cast<int>(n);
+    }
+    return std::nullopt;
+}
+
+void qd_pointer(qdq_app& app, int x, int y) {
+    const kml_t& skin = app.skin.kml;
+    if (const auto number = switch_at(skin, x, y)) {
+        const auto& s = *skin.switches[static_cast<size_t>(*number)];
+        int position = position_at(s, x, y);
+        app.input.grip = Input::Grip{*number, position};
+        // A click on the knob of a switch with two positions moves it to the other one.
+        const bool two = s.positions[1] && !s.positions[2];
+        if (two && position == sim_get_switch(*app.machine.sim, *number)) position = 1 - position;
+        set_switch(app, *number, position);
+    } else if (const auto* button = button_at(skin, x, y)) {
+        hold(app, pointer, {button->number});
+    }
+}
+
+void qd_pointer_move(qdq_app& app, int x, int y) {
+    const kml_t& skin = app.skin.kml;
+    if (auto& grip = app.input.grip) {
+        const auto& s = skin.switches[static_cast<size_t>(grip->number)];
+        if (x < 0 || !s) return;
+        const int position = position_at(*s, x, y);
+        if (position == grip->position) return;
+        grip->position = position;
+        set_switch(app, grip->number, position);
+        return;
+    }
+    const auto& holders = app.input.holders;
+    const auto held = std::find_if(holders.begin(), holders.end(),
+                                   [](const auto& h) { return h.identity == pointer; });
+    if (held == holders.end()) return;
+    const auto* button = x < 0 ? nullptr : button_at(skin, x, y);
+    if (!button || button->number != held->keys.front()) let_go(app, pointer);
+}
+
+void qd_pointer_release(qdq_app& app) {
+    app.input.grip.reset();
+    let_go(app, pointer);
+}
+
+void qd_key(qdq_app& app, int identity, int host_key) {
+    let_go(app, identity);  // pressed again without a release in between
+    const auto keys = keys_for_host_key(app, host_key);
+    if (!keys.empty()) hold(app, identity, keys);
+}
+
+void qd_key_release(qdq_app& app, int identity) { let_go(app, identity); }
+
+void qd_release(qdq_app& app) {
+    app.input.holders.clear();
+    app.input.waiting.clear();
+    app.input.grip.reset();
+    while (!app.machine.keys_down.empty()) apply(app, {app.machine.keys_down.back(), false});
+}
+
+uint64_t input_due_in(const qdq_app& app) {
+    if (app.input.waiting.empty()) return std::numeric_limits<uint64_t>::max();
+    const uint64_t now = app.clock.cycles;
+    return std::max<uint64_t>(app.input.next_at > now ? app.input.next_at - now : 0, 1);
+}
+
+void input_deliver(qdq_app& app) {
+    auto& waiting = app.input.waiting;
+    // A stopped machine notices nothing, so there is nothing to wait for.
+    while (!waiting.empty() &&
+           (app.clock.cycles >= app.input.next_at || !app.machine.sim->running)) {
+        const auto step = waiting.front();
+        waiting.pop_front();
+        apply(app, step);
+    }
+}

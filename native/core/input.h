@@ -1,0 +1,52 @@
+// Keys and switches under the pointer and on the host keyboard.
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <optional>
+#include <vector>
+
+#include "face/kml.h"
+
+struct qdq_app;
+
+struct Input {
+    // Who holds a key: the pointer, or a host key by its identity.
+    struct Holder {
+        int identity = 0;
+        std::vector<int> keys;
+    };
+    std::vector<Holder> holders;
+
+    struct Step {
+        int key = 0;
+        bool pressed = false;
+    };
+    std::deque<Step> waiting;  // for the calculator to notice the step before
+    uint64_t next_at = 0;      // the clock's cycle from which it has
+
+    struct Grip {  // of the pointer on a switch
+        int number = 0;
+        int position = 0;  // the one under the pointer
+    };
+    std::optional<Grip> grip;
+};
+
+void qd_pointer(qdq_app& app, int x, int y);
+void qd_pointer_move(qdq_app& app, int x, int y);  // x = -1: off the face
+void qd_pointer_release(qdq_app& app);
+
+void qd_key(qdq_app& app, int identity, int host_key);
+void qd_key_release(qdq_app& app, int identity);
+
+// Lets go of everything that is held, at once.
+void qd_release(qdq_app& app);
+
+const kml_button_t* button_at(const kml_t& skin, int x, int y);
+bool on_glass(const kml_t& skin, int x, int y);  // of the display
+// The number of the switch whose track or position names lie there.
+std::optional<int> switch_at(const kml_t& skin, int x, int y);
+
+// For the clock: cycles until a waiting key step can be delivered, and delivering what can be.
+uint64_t input_due_in(const qdq_app& app);
+void input_deliver(qdq_app& app);

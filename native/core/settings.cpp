@@ -1,0 +1,6 @@
+#include "core/settings.h"
+
+Settings& settings() {
+    static Settings one;
+    return one;
+}

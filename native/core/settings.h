@@ -1,0 +1,23 @@
+// What is one for the whole process, whatever calculators are open.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/catalog.h"
+#include "face/preflight.h"
+
+struct Settings {
+    std::string open_error;  // why the last calculator could not be opened
+    std::vector<CatalogEntry> catalog;
+
+    struct CheckedSkin {
+        std::string stamp;  // of the files that the answer depends on
+        std::optional<qd_skin_info> info;
+    };
+    std::map<std::string, CheckedSkin> checked_skins;  // by path
+};
+
+Settings& settings();

@@ -1,0 +1,121 @@
+#include "face/preflight.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "base/text.h"
+#include "face/layout.h"
+#include "face/load.h"
+#include "face/queries.h"
+
+namespace {
+constexpr uint64_t budget_limit = 64 << 20;
+constexpr size_t longest_model = 63;
+
+const char* keyword(kml_command_kind kind) {
+    switch (kind) {
+        case kml_command_kind::map:
+            return "map";
+        case kml_command_kind::press:
+            return "press";
+        case kml_command_kind::release:
+            return "release";
+        case kml_command_kind::setflag:
+            return "setflag";
+        case kml_command_kind::resetflag:
+            return "resetflag";
+        case kml_command_kind::menuitem:
+            return "menuitem";
+        case kml_command_kind::ifflag:
+            return "ifflag";
+        case kml_command_kind::ifpressed:
+            return "ifpressed";
+    }
+    return "";
+}
+
+// The first command that only the original host program of such skins understands.
+const kml_command_t* unsupported(const std::vector<kml_command_t>& commands) {
+    for (const auto& command : commands) {
+        if (command.kind == kml_command_kind::ifpressed) {
+            if (const auto* inner = unsupported(command.then_list)) return inner;
+            if (const auto* inner = unsupported(command.else_list)) return inner;
+        } else if (command.kind != kml_command_kind::map) {
+            return &command;
+        }
+    }
+    return nullptr;
+}
+
+bool commands_supported(const kml_t& kml, std::string& message) {
+    for (const auto& rule : kml.scancodes)
+        if (const auto* command = unsupported(rule.commands)) {
+            message = format_text("Unsupported KML command '%s' in scancode %d.",
+                                  keyword(command->kind), rule.scancode);
+            return false;
+        }
+    for (const auto& button : kml.buttons)
+        if (!button.ondown.empty() || !button.onup.empty()) {
+            message = format_text("Unsupported KML hook '%s' in button %d.",
+                                  button.ondown.empty() ? "onup" : "ondown", button.number);
+            return false;
+        }
+    return true;
+}
+
+// Bytes of the pictures that a face needs at its design size.
+std::optional<uint64_t> cost(const qd_face& face, std::string& message) {
+    const int width = qd_face_design_width(&face), height = qd_face_design_height(&face);
+    const auto layout = qd_face_resolve(face, width, height);
+    if (!layout) {
+        message = "The face cannot be laid out at its design size.";
+        return std::nullopt;
+    }
+    const auto area = [](int w, int h) {
+        return static_cast<uint64_t>(std::max(w, 0)) * static_cast<uint64_t>(std::max(h, 0));
+    };
+    return 4 * (area(layout->display_rect.w, layout->display_rect.h) + 2 * area(width, height)) +
+           85 * area(layout->digit_cell.w, layout->digit_cell.h);
+}
+}  // namespace
+
+std::optional<qd_skin_info> qd_skin_preflight(const std::string& path, std::string& message) {
+    const auto kml = read_kml_file(path, message);
+    if (!kml || !commands_supported(*kml, message)) return std::nullopt;
+    if (kml->model.empty() || kml->model.size() > longest_model) {
+        message = "Missing or oversized calculator model identifier.";
+        return std::nullopt;
+    }
+    if (kml->face_file.empty()) {
+        message = "The skin names no face file.";
+        return std::nullopt;
+    }
+    const auto face = qd_face_load_beside(path, kml->face_file, message);
+    if (!face) return std::nullopt;
+    if (!kml->image.empty() || !kml->buttons.empty() || kml->digit_count != 0 || kml->paper) {
+        message = "A face skin must not also declare images, buttons, a display or paper.";
+        return std::nullopt;
+    }
+    auto budget = cost(*face, message);
+    if (!budget) return std::nullopt;
+    if (!kml->face_file2.empty()) {
+        const auto other = qd_face_load_beside(path, kml->face_file2, message);
+        if (!other || !qd_face_compatible(face.get(), other.get(), &message)) return std::nullopt;
+        const auto second = cost(*other, message);
+        if (!second) return std::nullopt;
+        budget = std::max(*budget, *second);
+    }
+    if (*budget > budget_limit) {
+        message = "Skin exceeds the 64 MiB decoded-image budget.";
+        return std::nullopt;
+    }
+    qd_skin_info info{kml->model, kml->title, kml->label};
+    info.budget_bytes = *budget;
+    info.is_face = true;
+    info.has_two_faces = !kml->face_file2.empty();
+    info.width = qd_face_design_width(face.get());
+    info.height = qd_face_design_height(face.get());
+    info.orientation =
+        info.width < info.height ? kml_orientation::vertical : kml_orientation::horizontal;
+    return info;
+}

@@ -1,0 +1,20 @@
+// Checking a skin completely before anything is opened with it.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "face/kml.h"
+
+struct qd_skin_info {
+    std::string model, title, label;
+    uint64_t budget_bytes = 0;  // of decoded pictures that the skin will need
+    bool is_face = false;
+    bool has_two_faces = false;
+    kml_orientation orientation = kml_orientation::none;
+    int width = 0, height = 0;  // the first face's design size
+};
+
+// Nothing, with one message for the user, for a skin that cannot be shown.
+std::optional<qd_skin_info> qd_skin_preflight(const std::string& path, std::string& message);
