@@ -6,10 +6,16 @@
 #include <vector>
 
 #include "paint/outline.h"
+#include "paint/picture.h"
 
 struct ScanClip {
     int left, top, right, bottom;
 };
+
+inline ScanClip clip_of(const Canvas& canvas) {
+    return {canvas.origin_x, canvas.origin_y, canvas.origin_x + canvas.width,
+            canvas.origin_y + canvas.height};
+}
 
 class Scan {
 public:

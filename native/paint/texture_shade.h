@@ -7,6 +7,7 @@
 
 #include "paint/outline.h"
 #include "paint/texture.h"
+#include "paint/texture_pattern.h"
 
 class TextureShade {
 public:
@@ -17,18 +18,12 @@ public:
     // What is added to each colour channel of `count` pixels from (x, y) on.
     void row(int x, int y, int count, int8_t* change) const;
 
-    // A square of noise that repeats itself, -127..127.
-    struct Pattern {
-        int side = 0;  // a power of two
-        std::vector<int8_t> noise;
-    };
-
 private:
     void add_light(int x, int y, int count, int8_t* change) const;
 
     const qd_texture& texture_;
     Outline::Box box_;
-    std::shared_ptr<const Pattern> pattern_;
+    std::shared_ptr<const TexturePattern> pattern_;
     bool light_ = false;
     int strength_ = 0;  // 256 = the pattern's full range
     int start_x_ = 0, start_y_ = 0;
