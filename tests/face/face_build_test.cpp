@@ -1,0 +1,230 @@
+#include "face/build.h"
+
+#include <algorithm>
+
+#include "face/magnify.h"
+#include "face/paint.h"
+#include "face/segment_colours.h"
+#include "face/transfer.h"
+#include "face_fixture.h"
+
+namespace {
+
+// Two keys that touch, one with pressed artwork, a slide switch, and annunciators.
+const std::string rich_face =
+    "face 1\n"
+    "size 200 200\n"
+    "aspect free\n"
+    "font regular \"DejaVuSans.ttf\"\n"
+    "display 10 10 180 60 #9ca58c #101410\n"
+    "digits 4 20 15 20 30\n"
+    "segment a 2 2 16 2 16 6 2 6\n"
+    "segment g 2 12 16 12 16 16 2 16\n"
+    "annunciator 1 20 50 30 10 3 \"USER\"\n"
+    "annunciator 2 130 50 30 10 3 \"RAD\"\n"
+    "rect 10 10 180 60 fill #9ca58c\n"
+    "key 11 20 100 40 40 cover 15 95 50 50 travel 3\n"
+    "when key 11 0 rect 20 100 40 40 fill #ff0000\n"
+    "when key 11 1 rect 20 100 40 40 fill #0000ff\n"
+    "key 12 60 100 40 40\n"
+    "switch 0 120 100 40 20 2 1\n"
+    "when 0 0 rect 120 100 20 20 fill #00ff00\n"
+    "when 0 1 rect 140 100 20 20 fill #00ff00\n";
+
+// A skin that names a face with this text, opened.
+struct OpenedSkin {
+    kml_t kml;
+    std::string message;
+    std::optional<qd_face_presentation> shown;
+
+    explicit OpenedSkin(const std::string& face, const std::string& more = "") {
+        std::ofstream(face_folder() + "test.face") << face;
+        auto read = read_kml_text("global model \"t\" face \"test.face\" end " + more, message);
+        kml = read.value();
+        shown = qd_face_open(kml, face_folder() + "t.kml", message);
+    }
+    bool resize(int width, int height) {
+        auto build = build_face(*shown->face, width, height, qd_build_options::of(kml));
+        if (!build || !apply_kml(kml, build->layout)) return false;
+        install(*shown, kml, std::move(*build));
+        return true;
+    }
+};
+
+uint32_t pixel(const Picture& picture, int x, int y) {
+    return picture.pixels.at(static_cast<size_t>(y * picture.width + x));
+}
+
+TEST(FaceLayout, KeysAtTwoSizes) {
+    OpenedSkin skin(rich_face);
+    ASSERT_TRUE(skin.shown) << skin.message;
+    const auto& buttons = skin.kml.buttons;
+    ASSERT_EQ(buttons.size(), 2u);
+    EXPECT_EQ(buttons[0].offset, (kml_xy_t{20, 100}));
+    EXPECT_EQ(buttons[0].redraw, (kml_rect_t{14, 94, 52, 52})) << "the cover and a pixel around";
+    const int serial = skin.shown->layout_serial;
+
+    ASSERT_TRUE(skin.resize(333, 271));
+    EXPECT_NE(skin.shown->layout_serial, serial);
+    ASSERT_EQ(buttons.size(), 2u);
+    EXPECT_EQ(buttons[0].offset, (kml_xy_t{33, 136}));
+    EXPECT_EQ(buttons[0].offset.x + buttons[0].size.w, buttons[1].offset.x) << "still touching";
+    EXPECT_EQ(skin.kml.lcd_size, (kml_wh_t{299, 81}));
+    EXPECT_EQ(skin.kml.digit_size, (kml_wh_t{27, 40})) << "digits keep their shape";
+    EXPECT_EQ(skin.kml.orientation, kml_orientation::horizontal);
+}
+
+TEST(FaceLayout, SizesThatCannotBeShown) {
+    const auto face = load_face_text(rich_face);
+    EXPECT_TRUE(qd_face_resolve(*face, 64, 64));
+    EXPECT_FALSE(qd_face_resolve(*face, 63, 100));
+    EXPECT_FALSE(qd_face_resolve(*face, 100, 8193));
+    const auto preview = qd_face_resolve_preview(*face, 0.5, 0.5);
+    ASSERT_TRUE(preview);
+    EXPECT_EQ(preview->width, 1);
+}
+
+TEST(FaceLayout, SmallAnnunciatorsGrowUntilTheyCanBeRead) {
+    const auto roomy = load_face_text(rich_face);
+    const auto layout = qd_face_resolve(*roomy, 200, 200);
+    ASSERT_TRUE(layout);
+    EXPECT_NEAR(layout->annunciators[0].text_size, 7, 0.001);
+
+    // Not into each other: 10 units between them leave room for 8.
+    std::string close = rich_face;
+    close.replace(close.find("2 130 50"), 8, "2 60 50");
+    const auto dense = load_face_text(close);
+    const auto crowded = qd_face_resolve(*dense, 200, 200);
+    ASSERT_TRUE(crowded);
+    EXPECT_NEAR(crowded->annunciators[0].text_size, 3 * 38 / 30.0, 0.001);
+    EXPECT_LE(crowded->annunciators[0].rect.right(), crowded->annunciators[1].rect.x);
+}
+
+TEST(FaceLayout, ShapesThatKeepTheirProportion) {
+    const std::string shapes =
+        "rect 100 150 10 10 fill #ffffff uniform 105 155\n"
+        "line 20 190 60 190 2 #ffffff anchors 20 - 60 -\n"
+        "path #ffffff anchor 100 - M 110 150 L 120 150\n";
+    const auto face = load_face_text(rich_face + shapes);
+    const auto layout = qd_face_resolve(*face, 400, 200);
+    ASSERT_TRUE(layout);
+    const auto items = layout->items.end() - 3;
+    EXPECT_NEAR(items[0].x, 205, 1e-9);
+    EXPECT_NEAR(items[0].w, 10, 1e-9);
+    EXPECT_NEAR(items[1].x, 40, 1e-9);
+    EXPECT_NEAR(items[1].w, 80, 1e-9);
+    EXPECT_NEAR(items[2].points[0].x * items[2].path_scale_x, 210, 1e-9);
+}
+
+TEST(FaceLayout, TheCompactViewLeavesOutHiddenGroupsAndBands) {
+    const std::string compact =
+        "compact 0 0 200 200\n"
+        "compact-collapse y 75 15\n"
+        "compact-group logo\n"
+        "rect 0 180 10 10 fill #ffffff\n"
+        "compact-group none\n"
+        "compact-hide logo\n";
+    const auto face = load_face_text(rich_face + compact);
+    const auto whole = qd_face_resolve(*face, 200, 200);
+    face->compact = true;
+    const auto cut = qd_face_resolve(*face, 200, 185);
+    ASSERT_TRUE(whole && cut);
+    EXPECT_EQ(cut->items.size() + 1, whole->items.size());
+    EXPECT_EQ(cut->keys[0].rect.y, 85);
+    EXPECT_EQ(cut->display_rect.y, 10);
+}
+
+TEST(FaceBuild, PressedKeysAndSwitchPositions) {
+    OpenedSkin skin(rich_face);
+    ASSERT_TRUE(skin.shown) << skin.message;
+    const qd_face_build& build = skin.shown->build;
+    EXPECT_EQ(pixel(build.face_pixels, 40, 120), 0xFFFF0000);
+    EXPECT_EQ(pixel(build.face_pixels, 130, 110), 0xFF000000);
+    EXPECT_EQ(pixel(build.face_pixels, 150, 110), 0xFF00FF00) << "the default position";
+    EXPECT_EQ(pixel(build.switch_pictures[0][0], 10, 10), 0xFF00FF00);
+    EXPECT_EQ(pixel(build.switch_pictures[0][0], 30, 10), 0xFF000000);
+
+    const Picture* pressed = qd_face_press_art(*skin.shown, 0);
+    ASSERT_TRUE(pressed);
+    EXPECT_EQ(pressed->width, skin.kml.buttons[0].redraw.width);
+    EXPECT_EQ(pixel(*pressed, 26, 7), 0xFF000000) << "it moved three pixels down";
+    EXPECT_EQ(pixel(*pressed, 26, 9), 0xFF0000FF);
+    EXPECT_EQ(qd_face_press_art(*skin.shown, 0), pressed);
+    EXPECT_FALSE(qd_face_press_art(*skin.shown, 1)) << "a key without artwork";
+    EXPECT_FALSE(qd_face_press_art(*skin.shown, 256));
+}
+
+TEST(FaceBuild, EverySegmentHasItsColourInTheChart) {
+    OpenedSkin skin(rich_face);
+    ASSERT_TRUE(skin.shown) << skin.message;
+    const qd_face_build& build = skin.shown->build;
+    ASSERT_EQ(build.segment_chart.width, 80);
+    for (uint32_t colour : build.segment_chart.pixels) {
+        ASSERT_TRUE(colour == 0 || colour == (0xFF000000 | qd_segment_colours[0]) ||
+                    colour == (0xFF000000 | qd_segment_colours[6]));
+    }
+    EXPECT_EQ(pixel(build.segment_chart, 4 * 10, 4 * 4), 0xFFFF0000);
+    EXPECT_EQ(build.coverage_map[14 * 20 + 10], 1u << 6);
+
+    std::vector<uint8_t> mask;
+    qd_segment_coverage_mask(*build.segment_coverage, 1, mask);
+    EXPECT_EQ(mask[4 * 20 + 10], 255);
+    EXPECT_EQ(mask[14 * 20 + 10], 0);
+}
+
+TEST(FaceBuild, MagnifiedDigitsFillTheDisplay) {
+    const auto face = load_face_text(rich_face);
+    qd_build_options options;
+    const auto plain = build_face(*face, 400, 400, options);
+    options.magnify = true;
+    const auto large = build_face(*face, 400, 400, options);
+    ASSERT_TRUE(plain && large);
+    const auto glyph_height = [](const qd_face_build& build) {
+        return build.layout.digit_cell.h / build.layout.digit_design_size.y;
+    };
+    EXPECT_GT(glyph_height(*large), 1.1 * glyph_height(*plain));
+    const qd_face_layout& layout = large->layout;
+    EXPECT_GE(layout.digit_cell.x, layout.display_rect.x);
+    EXPECT_LE(layout.digit_cell.right() + layout.digit_span, layout.display_rect.right());
+    for (const auto& annunciator : layout.annunciators) {
+        EXPECT_LE(layout.digit_cell.bottom(), layout.display_rect.y + annunciator.rect.y);
+    }
+}
+
+TEST(FaceBuild, HalfSizeDigitsEndWhereTheFullOnesDid) {
+    qd_rect cell{0, 0, 9, 15};
+    EXPECT_EQ(qd_hp10_compact_digits(cell, 10), 85);
+    EXPECT_EQ(cell, (qd_rect{0, 3, 5, 8}));
+}
+
+TEST(FaceOpen, RefusalsSayWhatToChange) {
+    const struct {
+        std::string face;
+        std::string more;
+        const char* reason;
+    } cases[] = {
+        {rich_face, "button 1 end", "must not also declare images, buttons, a display or paper"},
+        {rich_face, "global face \"missing.face\" end", "Cannot read face file"},
+        {rich_face, "global dmstyle end", "needs a face with 11 or 12 digits"},
+        {"face 1\nsize 60 60\nfont regular \"DejaVuSans.ttf\"\ndisplay 0 0 40 20 #000000 #ffffff\n"
+         "digits 1 0 0 10 10\nkey 1 0 30 10 10\n",
+         "", "at least 64 units"},
+    };
+    for (const auto& refused : cases) {
+        const OpenedSkin skin(refused.face, refused.more);
+        EXPECT_FALSE(skin.shown);
+        EXPECT_NE(skin.message.find(refused.reason), std::string::npos) << skin.message;
+    }
+}
+
+TEST(FaceOpen, ASkinTakesOnlyFacesWithItsOwnControls) {
+    OpenedSkin skin(rich_face);
+    ASSERT_TRUE(skin.shown) << skin.message;
+    std::string other = rich_face;
+    other.replace(other.find("key 12 "), 7, "key 13 ");
+    const auto face = load_face_text(other);
+    const auto layout = qd_face_resolve(*face, 200, 200);
+    EXPECT_FALSE(apply_kml(skin.kml, *layout));
+}
+
+}  // namespace
