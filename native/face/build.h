@@ -67,7 +67,8 @@ struct qd_face_presentation {
     std::map<size_t, Picture> press_pictures;          // by button, painted when first asked for
 };
 
-// Shows a build in place of the previous one. The skin has taken its layout already.
+// Shows a build of `presentation.face` in place of the previous one. The skin must have taken its
+// layout before (apply_kml).
 void install(qd_face_presentation& presentation, const kml_t& kml, qd_face_build build);
 
 // Opens the face that a skin names, at its own size, and gives the skin its layout. `small` builds
