@@ -41,7 +41,7 @@ struct parser {
         }
         const auto number =
             item[0] == '$' ? parse_integer(item.substr(1), 16) : parse_integer(item);
-        if (!number || *number > 0xFFFF) return fail("\"" + text + "\" is no number");
+        if (!number || *number > INT32_MAX) return fail("\"" + text + "\" is no number");
         return *number;
     }
 

@@ -1,12 +1,11 @@
 // Makes a calculator's definition from a template and the words of its ROM: a program in assembler
 // source, or an object file with one word a line as the calculator's processor reads it.
 #include <cstdio>
-#include <sstream>
 
 #include "assemble.h"
 #include "base/files.h"
-#include "base/text.h"
 #include "definition.h"
+#include "object_file.h"
 
 namespace {
 
@@ -14,25 +13,6 @@ constexpr size_t largest_input = 8 << 20;
 
 bool is_source(const std::string& path) {
     return path.size() > 4 && path.compare(path.size() - 4, 4, ".asm") == 0;
-}
-
-std::vector<rom_line> read_object_file(const std::string& text, int arch, std::string& error) {
-    const processor_ops* ops = sim_processor_dispatch(arch);
-    if (!ops) error = "there is no such processor";
-    std::vector<rom_line> words;
-    std::istringstream lines(text);
-    int number = 0;
-    for (std::string line; error.empty() && std::getline(lines, line);) {
-        ++number;
-        while (!line.empty() && (line.back() == '\r' || line.back() == ' ')) line.pop_back();
-        auto word = ops->parse_object_line ? ops->parse_object_line(line) : std::nullopt;
-        if (!word && ops->parse_listing_line) word = ops->parse_listing_line(line);
-        if (word && (word->word < 0 || word->word > 0x3FF))
-            error = "line " + std::to_string(number) + ": the word has more than ten bits";
-        if (word) words.push_back(*word);
-    }
-    if (error.empty() && words.empty()) error = "there is no word in it";
-    return words;
 }
 
 int fail(const std::string& why) {
