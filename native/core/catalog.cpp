@@ -32,7 +32,7 @@ std::vector<std::string> stems(const std::string& folder) {
 }
 
 // A skin is checked again only when its file or a file beside it has changed.
-std::optional<qd_skin_info> checked_skin(const std::string& path) {
+std::optional<qd_skin_info> checked_skin(const std::string& path, const std::string& model) {
     std::string stamp;
     std::error_code error;
     for (const auto& file : fs::directory_iterator(folder_of(path), error)) {
@@ -46,6 +46,10 @@ std::optional<qd_skin_info> checked_skin(const std::string& path) {
     if (known.stamp != stamp || stamp.empty()) {
         std::string message;
         known = {stamp, qd_skin_preflight(path, message)};
+        if (known.info && !equal_ignoring_case(known.info->model, model)) {
+            message = "The skin is for another model, \"" + printable(known.info->model) + "\".";
+            known.info.reset();
+        }
         if (!known.info) warning("%s: %s", path.c_str(), message.c_str());
     }
     return known.info;
@@ -55,8 +59,8 @@ std::optional<CatalogEntry> read_entry(const std::string& parent, const std::str
     for (const auto& stem : stems(folder)) {
         const std::string base = parent + "/" + folder + "/" + stem;
         if (!file_exists(base + ".kml") || !file_exists(base + ".qcf")) continue;
-        const auto info = checked_skin(base + ".kml");
-        if (!info || info->model != stem) return std::nullopt;
+        const auto info = checked_skin(base + ".kml", stem);
+        if (!info) return std::nullopt;
         CatalogEntry entry;
         entry.name = stem;
         entry.title = info->title;

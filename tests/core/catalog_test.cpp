@@ -1,0 +1,53 @@
+#include "core/catalog.h"
+
+#include <gtest/gtest.h>
+
+#include "mini_calculator.h"
+
+namespace {
+TEST(Catalog, ListsPreparedCalculators) {
+    const MiniCalculator mini;
+    const std::string skin = MiniCalculator::skin("mini");
+    mini.add("mini-adaptive", "mini", skin);
+    mini.add("mini-night", "mini", skin);
+    mini.add("mini-day", "mini", MiniCalculator::skin("mini", "label \"By day\"\n"));
+    mini.add("mini-landscape", "mini", skin);  // goes with another one
+    mini.add("15c", "15c", MiniCalculator::skin("15c"));
+    mini.add("mend", "mend", MiniCalculator::skin("other"));  // for another model
+    mini.add("with space", "with space", skin);
+    mini.write("variants.txt", "mini-night\nmini-day\n");
+
+    std::string found;
+    for (const auto& entry : catalog_scan(mini.root))
+        found += entry.name + " " + entry.folder + " " + entry.variant + "\n";
+    EXPECT_EQ(found,
+              "15c 15c \n"
+              "mini mini-adaptive \n"
+              "mini mini \n"
+              "mini mini-night night\n"
+              "mini mini-day By day\n");
+    EXPECT_TRUE(catalog_scan(mini.root + "nowhere").empty());
+}
+
+TEST(Catalog, FindsCalculatorsByName) {
+    const MiniCalculator mini;
+    mini.add("mini-adaptive", "mini", MiniCalculator::skin("mini"));
+    mini.add("15c", "15c", MiniCalculator::skin("15c"));
+    const auto entries = catalog_scan(mini.root);
+    const std::pair<const char*, const char*> cases[] = {
+        {"mini", "mini-adaptive"},
+        {"MINI-Adaptive", "mini-adaptive"},
+        {"15C", "15c"},
+        {"hp15c", "15c"},
+        {"HP-15c", "15c"},
+        {"hp_15c", "15c"},
+        {"", "none"},
+        {"hp", "none"},
+        {"16c", "none"},
+    };
+    for (const auto& [name, folder] : cases) {
+        const auto* entry = catalog_find(entries, name);
+        EXPECT_EQ(entry ? entry->folder : "none", folder) << name;
+    }
+}
+}  // namespace
