@@ -87,12 +87,12 @@ void definition::put(const std::vector<rom_line>& words, std::string& error) {
     }
     for (const rom_memory& m : memories) {
         for (const auto& [address, word] : m.words) {
-            xmlNodeAddContent(m.node, xml("\n"));
+            xmlNodeAddContent(m.node, xml("\n      "));
             const xmlNodePtr loc = xmlNewChild(m.node, nullptr, xml("loc"), nullptr);
             xmlNewProp(loc, xml("addr"), xml(format_text("0x%04x", address).c_str()));
             xmlNewProp(loc, xml("data"), xml(format_text("0x%03x", word).c_str()));
         }
-        xmlNodeAddContent(m.node, xml("\n"));
+        xmlNodeAddContent(m.node, xml("\n    "));
     }
 }
 
