@@ -46,6 +46,10 @@ Scan::Scan(const Outline& outline, FillRule rule, const ScanClip& clip, bool smo
 }
 
 bool Scan::next() {
+    if (y_ + 1 < alike_until_) {
+        ++y_;
+        return true;
+    }
     for (;;) {
         if (active_.empty() && next_slope_ == slopes_.size()) return false;
         ++y_;
@@ -56,6 +60,7 @@ bool Scan::next() {
         }
         low_ = clip_.right - clip_.left;
         high_ = 0;
+        ended_ = false;
         for (int i = 0; i < sub_rows_; ++i) sub_row(y_ * sub_rows_ + i);
         if (low_ >= high_) continue;
 
@@ -70,15 +75,31 @@ bool Scan::next() {
         std::fill(change_.begin() + low_, change_.begin() + std::min(high_ + 2, width + 2), 0);
         left_ = clip_.left + low_;
         count_ = high_ - low_;
+        alike_until_ = rows_alike();
         return true;
     }
+}
+
+// Between upright edges, as in the body of a rectangle, every row is like the one before.
+int Scan::rows_alike() const {
+    if (ended_) return 0;
+    int first = y_ * sub_rows_;
+    int until =
+        next_slope_ < slopes_.size() ? slopes_[next_slope_].first : clip_.bottom * sub_rows_;
+    for (const Slope& slope : active_) {
+        if (slope.step != 0 || slope.first > first) return 0;
+        until = std::min(until, slope.last);
+    }
+    return static_cast<int>(std::floor(static_cast<double>(until) / sub_rows_));
 }
 
 void Scan::sub_row(int index) {
     while (next_slope_ < slopes_.size() && slopes_[next_slope_].first <= index)
         active_.push_back(slopes_[next_slope_++]);
     if (active_.empty()) return;
-    std::erase_if(active_, [&](const Slope& s) { return s.last <= index; });
+    bool inside_row = index % sub_rows_ != 0;
+    if (std::erase_if(active_, [&](const Slope& s) { return s.last <= index; }) && inside_row)
+        ended_ = true;
     // Nearly in order from the sub-row before.
     for (size_t i = 1; i < active_.size(); ++i) {
         Slope slope = active_[i];

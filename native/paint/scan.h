@@ -37,6 +37,7 @@ private:
     };
     void sub_row(int index);
     void add_span(double from, double to);
+    int rows_alike() const;
 
     FillRule rule_;
     ScanClip clip_;
@@ -48,5 +49,7 @@ private:
     std::vector<int32_t> change_;  // of the coverage from pixel to pixel, full = 256 a sub-row
     std::vector<uint8_t> coverage_;
     int low_ = 0, high_ = 0;  // the part of change_ in use
+    bool ended_ = false;      // a slope did, within the row
+    int alike_until_ = 0;     // rows before this one have the coverage of the last
     int y_ = 0, left_ = 0, count_ = 0;
 };

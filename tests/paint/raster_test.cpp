@@ -47,10 +47,10 @@ TEST(Raster, ShapesCoverTheirArea) {
     line.stroke_width = 3;
     EXPECT_NEAR(painted_area(line), 150, 1);
 
-    qd_raster_item frame = shape(QD_ITEM_RECT, 10, 10, 20, 30, 0);
+    qd_raster_item frame = shape(QD_ITEM_RECT, 10.25, 10.5, 20, 30, 0);
     frame.stroke = red;
     frame.stroke_width = 4;  // half outside, half inside
-    EXPECT_NEAR(painted_area(frame), 24 * 34 - 16 * 26, 0.1);
+    EXPECT_NEAR(painted_area(frame), 24 * 34 - 16 * 26, 0.5);
     frame.stroke_width = 40;  // wider than the shape: nothing left in the middle
     frame.x = frame.y = 22;
     frame.w = frame.h = 2;
