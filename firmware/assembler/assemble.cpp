@@ -53,7 +53,8 @@ private:
     std::string why;
     int line = 0;
     int address = 0;
-    int behind = -1;  // the address behind the last word
+    int behind = -1;        // the address behind the last word
+    delayed_select select;  // what the words before it selected for the next branch
 
     void define(const std::string& name, int value) {
         if (!is_name(name))
@@ -70,7 +71,9 @@ private:
             text = single_blanks(text.substr(colon + 1));
         }
         if (text.empty() || !why.empty()) return;
-        if (const size_t equals = text.find(" = "); equals != std::string::npos) {
+        // "if p = 4" is an instruction: a name has no blanks.
+        const size_t equals = text.find(" = ");
+        if (equals != std::string::npos && equals == text.find(' ')) {
             const int value = evaluate(text.substr(equals + 3), symbols, why);
             if (why.empty()) define(text.substr(0, equals), value);
         } else if (text.rfind("org ", 0) == 0) {
@@ -102,14 +105,20 @@ private:
             why = "carry can be set here: write the condition";
             return;
         }
-        const auto encoded = o->encode(value, s.address, o->base);
+        const auto encoded = o->encode(value, branches_from(s.address), o->base);
         if (!encoded) {
             why = "\"" + operand + "\" is out of reach";
             return;
         }
         int at = s.address;
         for (const int word : *encoded) put(at++, word);
-        if (o->size > 1) behind = -1;  // a second word is no instruction
+        if (o->size > 1 || o->second_word) behind = -1;  // a second word is no instruction
+    }
+
+    // The address of a word, as its branch sees it behind delayed selects.
+    int branches_from(int at) const {
+        if (at != behind || !select.mask) return at;
+        return (((at + 1) & ~select.mask) | select.value) - 1;
     }
 
     int one_word(const std::string& text) {
@@ -133,7 +142,15 @@ private:
         if (at > set.highest_address) why = "the program is too long";
         if (!taken.insert(at).second) why = "there is a word at this address already";
         words.push_back({1, at, word});
+        note_select(at, word);
         behind = at + 1;
+    }
+
+    void note_select(int at, int word) {
+        const delayed_select next = set.selects ? set.selects(word) : delayed_select{};
+        if (at != behind || !next.mask) select = {};
+        select.mask |= next.mask;
+        select.value = (select.value & ~next.mask) | next.value;
     }
 };
 

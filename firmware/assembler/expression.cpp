@@ -26,10 +26,19 @@ struct parser {
         return 0;
     }
 
+    int64_t fail_expression() { return fail("\"" + text + "\" is no expression"); }
+
     int64_t operand() {
         if (peek() == '-') {
             ++at;
             return -operand();
+        }
+        if (peek() == '(') {
+            ++at;
+            const int64_t value = sum();
+            if (peek() != ')') return fail_expression();
+            ++at;
+            return value;
         }
         const size_t start = at;
         if (peek() == '$') ++at;
@@ -64,8 +73,12 @@ struct parser {
             const int64_t more = product();
             value += sign == '+' ? more : -more;
         }
-        if (peek() != '\0') return fail("\"" + text + "\" is no expression");
         return value;
+    }
+
+    int64_t whole() {
+        const int64_t value = sum();
+        return peek() == '\0' ? value : fail_expression();
     }
 };
 
@@ -79,7 +92,7 @@ bool is_name(const std::string& text) {
 }
 
 int evaluate(const std::string& text, const symbol_table& symbols, std::string& error) {
-    const int64_t value = parser{text, symbols, error}.sum();
+    const int64_t value = parser{text, symbols, error}.whole();
     if (value > INT32_MAX || value < INT32_MIN) error = "the number is too large";
     return error.empty() ? static_cast<int>(value) : 0;
 }

@@ -15,6 +15,13 @@ struct operation {
     std::optional<std::vector<int>> (*encode)(int operand, int address, int base);
     int base;
     bool needs_clear_carry = false;  // else it is a conditional one, and has to be written so
+    bool second_word = false;        // belongs to the instruction before it
+};
+
+// Address bits that a word puts in place of those of the next branch.
+struct delayed_select {
+    int mask = 0;
+    int value = 0;
 };
 
 struct instruction_set {
@@ -23,9 +30,11 @@ struct instruction_set {
     std::map<std::string, int> words;  // by text, each run of blanks a single one
     std::map<std::string, operation> operations;
     bool (*can_set_carry)(int word);
+    delayed_select (*selects)(int word) = nullptr;  // none: the processor has no such words
 };
 
 std::string single_blanks(const std::string& text);
 
 const instruction_set* find_instruction_set(int arch);  // none when nobody has written it yet
 instruction_set nut_instruction_set();
+instruction_set woodstock_instruction_set();

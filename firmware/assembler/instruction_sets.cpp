@@ -16,7 +16,10 @@ std::string single_blanks(const std::string& text) {
 }
 
 const instruction_set* find_instruction_set(int arch) {
-    static const std::map<int, instruction_set> sets = {{arch_nut, nut_instruction_set()}};
+    static const std::map<int, instruction_set> sets = {
+        {arch_woodstock, woodstock_instruction_set()},
+        {arch_nut, nut_instruction_set()},
+    };
     const auto found = sets.find(arch);
     return found == sets.end() ? nullptr : &found->second;
 }

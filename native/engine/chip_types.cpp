@@ -6,6 +6,9 @@
 #include "engine/chip.h"
 #include "engine/nut/lcd_coconut.h"
 #include "engine/nut/lcd_voyager.h"
+#include "engine/woodstock/card_reader.h"
+#include "engine/woodstock/printer.h"
+#include "engine/woodstock/woodstock.h"
 
 namespace {
 std::array<chip_type_info, chip_type_count>& chip_types() {
@@ -19,14 +22,14 @@ std::array<chip_type_info, chip_type_count>& chip_types() {
         {"classic_rom", nullptr},
         {"classic_ram", nullptr},
         {"classic_program_memory", nullptr},
-        {"woodstock_act", nullptr},
+        {"woodstock_act", woodstock_act_install},
         {"woodstock_cathode_driver_12", nullptr},
         {"woodstock_cathode_driver_14", nullptr},
         {"woodstock_anode_driver", nullptr},
         {"woodstock_ram", nullptr},
         {"woodstock_rom_ram", nullptr},
-        {"woodstock_pick", nullptr},
-        {"woodstock_crc", nullptr},
+        {"woodstock_pick", pick_install},
+        {"woodstock_crc", crc_install},
         {"cricket_act", nullptr},
         {"cricket_rom", nullptr},
         {"spice_act", nullptr},

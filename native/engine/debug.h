@@ -26,7 +26,7 @@ void sim_cancel_run_to(sim_handle&);
 bool sim_debug_set_pc(sim_handle&, int bank, int address);
 std::optional<int> sim_debug_live_target(sim_handle&);
 
-enum : int { debug_flag_trace = 0, debug_flag_key_trace = 2 };
+enum : int { debug_flag_trace = 0, debug_flag_ram_trace = 1, debug_flag_key_trace = 2 };
 void sim_set_debug_flag(sim_handle&, int bit, bool value);
 bool sim_get_debug_flag(const sim_handle&, int bit);
 

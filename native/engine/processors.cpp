@@ -3,11 +3,13 @@
 
 #include "engine/nut/nut.h"
 #include "engine/sim.h"
+#include "engine/woodstock/woodstock.h"
 
 namespace {
 std::array<const processor_ops*, arch_saturn + 1>& processors() {
     static std::array<const processor_ops*, arch_saturn + 1> table = [] {
         std::array<const processor_ops*, arch_saturn + 1> rows{};
+        rows[arch_woodstock] = &woodstock_processor;
         rows[arch_nut] = &nut_processor;
         return rows;
     }();
