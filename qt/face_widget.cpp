@@ -34,7 +34,7 @@ bool FaceWidget::open(const QString& path, QString* error) {
     const QString why = QString::fromStdString(qdq_open_error());
     if (error) *error = why;
     if (!calculator) {
-        reason = why;
+        reason = path + "\n\n" + why;
         update();
     }
     return false;
