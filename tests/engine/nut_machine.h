@@ -5,10 +5,10 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
-#include <sstream>
 
 #include "engine/memory.h"
 #include "engine/nut/nut.h"
+#include "registers.h"
 
 class NutMachine {
 public:
@@ -61,29 +61,3 @@ private:
         "<digit digit='10'><segment segment='c' reg='10' bit='7'/></digit></lcd></chip>"
         "<chip id='lcd1' type='voyager_r2d2' index='1'/>";
 };
-
-// Registers as text, "a=123 carry=1": hexadecimal, by the names that the debugger shows.
-inline void set_registers(chip& c, const std::string& text) {
-    std::istringstream words(text);
-    for (std::string word; words >> word;) {
-        const size_t equals = word.find('=');
-        const uint64_t value = std::stoull(word.substr(equals + 1), nullptr, 16);
-        EXPECT_TRUE(sim_write_register(c, sim_find_register(c, word.substr(0, equals)), 0, value))
-            << word;
-    }
-}
-
-// The same the other way, all of them, one a line.
-inline std::string all_registers(const chip& c) {
-    std::ostringstream text;
-    for (size_t reg = 0; reg < c.detail->regs.size(); ++reg)
-        for (int n = 0; n < c.detail->regs[reg].count; ++n) {
-            uint64_t value = 0;
-            sim_read_register(c, static_cast<int>(reg), n, value);
-            if (n && !value) continue;
-            text << c.detail->regs[reg].name;
-            if (n) text << '[' << n << ']';
-            text << '=' << std::hex << value << '\n';
-        }
-    return text.str();
-}
