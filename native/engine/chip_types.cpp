@@ -4,8 +4,12 @@
 
 #include "base/text.h"
 #include "engine/chip.h"
+#include "engine/nut/helios.h"
+#include "engine/nut/hepax.h"
+#include "engine/nut/hyster.h"
 #include "engine/nut/lcd_coconut.h"
 #include "engine/nut/lcd_voyager.h"
+#include "engine/nut/phineas.h"
 #include "engine/woodstock/card_reader.h"
 #include "engine/woodstock/printer.h"
 #include "engine/woodstock/woodstock.h"
@@ -37,13 +41,13 @@ std::array<chip_type_info, chip_type_count>& chip_types() {
         {"nut_rom", nullptr},
         {"nut_ram", nullptr},
         {"coconut_lcd", coconut_lcd_install},
-        {"nut_phineas", nullptr},
-        {"nut_helios", nullptr},
-        {"nut_hyster", nullptr},
+        {"nut_phineas", phineas_install},
+        {"nut_helios", helios_install},
+        {"nut_hyster", hyster_install},
         {"nut_cheshire", nullptr},
         {"nut_grapenuts", nullptr},
         {"nut_blinky", nullptr},
-        {"nut_hepax", nullptr},
+        {"nut_hepax", hepax_install},
         {"voyager_r2d2", voyager_r2d2_install},
         {"rezirorev_lp", nullptr},
         {"capricorn_cpu", nullptr},

@@ -76,13 +76,3 @@ std::optional<uint64_t> sim_read_snapshot_ram(sim_handle& sim, int address) {
 bool sim_write_snapshot_ram(sim_handle& sim, int address, uint64_t value) {
     return sim.ops->write_ram && sim.ops->write_ram(sim, address, value);
 }
-
-unsigned sim_hp41_ram_present(sim_handle& sim) {
-    constexpr int first_registers[] = {256, 320, 384, 448, 64, 513, 769};
-    unsigned present = 0, bit = 1;
-    for (const int address : first_registers) {
-        if (sim_read_ram(sim, address)) present |= bit;
-        bit <<= 1;
-    }
-    return present;
-}

@@ -27,8 +27,5 @@ bool sim_write_ram(sim_handle&, int address, uint64_t value);
 std::optional<uint64_t> sim_read_snapshot_ram(sim_handle&, int address);
 bool sim_write_snapshot_ram(sim_handle&, int address, uint64_t value);
 
-// Bits 0..3: the HP-41's memory modules; 4: extended functions; 5, 6: extended memory.
-unsigned sim_hp41_ram_present(sim_handle&);
-
 // Gives ROM words their source lines for traces. False when the file cannot be opened.
 bool sim_read_listing_file(sim_handle&, const std::string& path);

@@ -7,7 +7,7 @@ namespace {
 
 plugin_module& add_module(NutMachine& m, int hardware = hardware_none) {
     m.sim->modules.push_back(std::make_unique<plugin_module>());
-    m.sim->modules.back()->hardware = hardware;
+    m.sim->modules.back()->header.hardware = static_cast<uint8_t>(hardware);
     return *m.sim->modules.back();
 }
 

@@ -164,8 +164,7 @@ void nut_event_fn(sim_handle& sim, chip&, chip_event_code code, uint32_t arg1, u
         case event_key:
             return arg2 ? nut_press_key(sim, r, arg1) : nut_release_key(sim, r, arg1);
         case event_set_flag:
-            if (arg1 > 13) return;
-            r.ext_flag = static_cast<uint16_t>((r.ext_flag & ~(1u << arg1)) | (arg2 != 0) << arg1);
+            if (arg1 <= 13) r.set_ext_flag(arg1, arg2 != 0);
             return;
         case event_display_power:
             r.display_on = arg1 != 0;
@@ -220,6 +219,11 @@ std::optional<int> debug_target(sim_handle& sim, int word) {
 }
 
 }  // namespace
+
+void nut_wake(sim_handle& sim, nut_reg& r) {
+    r.awake = true;
+    sim_event(sim, event_wake);
+}
 
 const processor_ops nut_processor{
     .new_processor = nut_new_processor,

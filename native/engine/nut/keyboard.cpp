@@ -21,11 +21,6 @@ int lowest_held(const nut_reg& r) {  // 0: none
     return found == r.held_keys.end() ? 0 : static_cast<int>(found - r.held_keys.begin());
 }
 
-void wake(sim_handle& sim, nut_reg& r) {
-    r.awake = true;
-    sim_event(sim, event_wake);
-}
-
 void coconut_latch(nut_reg& r, int code) {
     r.key_buf = static_cast<uint8_t>(code);
     r.key_down = true;
@@ -36,7 +31,7 @@ void coconut_press(sim_handle& sim, nut_reg& r, int code) {
     r.min_clrkey = resets_until_clear;
     const bool wakes = code == nut_on_key || r.display_on;
     if (r.kb_state == kb_idle && (r.awake || wakes)) coconut_latch(r, code);
-    if (wakes) wake(sim, r);
+    if (wakes) nut_wake(sim, r);
 }
 
 // Two keys in one row of the matrix hide a release.
@@ -69,7 +64,7 @@ void voyager_latch(sim_handle& sim, nut_reg& r, int code) {
     r.key_buf = static_cast<uint8_t>(code);
     r.key_down = true;
     if (r.kb_state == kb_idle) r.kb_state = kb_pressed;
-    wake(sim, r);
+    nut_wake(sim, r);
 }
 
 void voyager_press(sim_handle& sim, nut_reg& r, int code, int held_before) {

@@ -108,7 +108,12 @@ struct nut_reg {
     uint32_t kb_debounce = 0;  // Voyager: cycles left in kb_wait
     std::array<bool, 256> held_keys{};
 
+    // The chips around the processor; none when absent.
     chip* display_chip = nullptr;
+    chip* phineas_chip = nullptr;  // clock
+    chip* helios_chip = nullptr;   // printer
+    chip* hyster_chip = nullptr;   // card reader
+    chip* hepax_chip = nullptr;
     std::bitset<0x10000> reported;  // addresses whose faulty instruction was reported
 
     uint8_t& pt() { return q_sel ? q : p; }
@@ -123,6 +128,9 @@ struct nut_reg {
         return page_at(active_bank[static_cast<size_t>(page)], page);
     }
     int rom_word(uint16_t address) const { return fetch[address >> 12][address & 0xFFF]; }
+    void set_ext_flag(unsigned n, bool value) {
+        ext_flag = static_cast<uint16_t>((ext_flag & ~(1u << n)) | unsigned{value} << n);
+    }
 };
 
 inline nut_reg& nut(sim_handle& sim) { return *static_cast<nut_reg*>(sim.processor); }
@@ -135,6 +143,7 @@ void bad_op(sim_handle&, nut_reg&, int word);
 // The arithmetic class, by bits 9..2 of the word.
 extern const std::array<nut_op, 256> nut_arithmetic;
 
+void nut_wake(sim_handle&, nut_reg&);
 void nut_push(sim_handle&, nut_reg&, int address);
 int nut_pop(sim_handle&, nut_reg&);
 
