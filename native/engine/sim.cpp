@@ -3,6 +3,7 @@
 
 #include "engine/calcdef.h"
 #include "engine/calcdef_record.h"
+#include "engine/lowpower/lowpower.h"
 #include "engine/modules.h"
 #include "engine/realtime.h"
 #include "engine/record.h"
@@ -36,10 +37,6 @@ std::unique_ptr<sim_handle> sim_init(const std::string& path, display_receiver o
                 "\" processor is not supported.";
         return nullptr;
     }
-    if (definition.arch == arch_woodstock && definition.arch_variant & variant::low_power_board) {
-        error = "Calculators with the low-power board are not supported.";
-        return nullptr;
-    }
     sim->platform = definition.platform;
     sim->arch = definition.arch;
     sim->arch_variant = definition.arch_variant;
@@ -50,6 +47,9 @@ std::unique_ptr<sim_handle> sim_init(const std::string& path, display_receiver o
     ops->new_processor(*sim);
     sim->cycle_count = 0;
     if (!calcdef_init_chips(*sim->definition, error)) return nullptr;
+    if (sim->arch == arch_woodstock && sim->arch_variant & variant::low_power_board &&
+        !qd_lp_install(*sim, error))
+        return nullptr;
     if (sim->arch == arch_cricket) sim_event(*sim, event_reset);
     return sim;
 }
