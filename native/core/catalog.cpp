@@ -57,7 +57,7 @@ std::optional<qd_skin_info> checked_skin(const std::string& path, const std::str
 
 std::optional<CatalogEntry> read_entry(const std::string& parent, const std::string& folder) {
     for (const auto& stem : stems(folder)) {
-        const std::string base = parent + "/" + folder + "/" + stem;
+        const std::string base = fs::path(parent) / folder / stem;
         if (!file_exists(base + ".kml") || !file_exists(base + ".qcf")) continue;
         const auto info = checked_skin(base + ".kml", stem);
         if (!info) return std::nullopt;

@@ -56,6 +56,13 @@ const keymap_entry* with_legend(const keymap& keys, std::string_view legend) {
 
 bool is_printable(int host_key) { return host_key > 32 && host_key < 127; }
 
+// The text lies on the key at rest.
+bool decorates(const qd_face_item& item, const qd_face_key& key) {
+    if (item.key_art) return item.key_code == key.code && item.key_state == 0;
+    return !item.switch_index && item.x >= key.hit.x && item.x <= key.hit.right() &&
+           item.y >= key.hit.y && item.y <= key.hit.bottom();
+}
+
 void collect(const qdq_app& app, const std::vector<kml_command_t>& commands,
              std::vector<int>& keys) {
     const auto& down = app.machine.keys_down;
@@ -73,16 +80,16 @@ void collect(const qdq_app& app, const std::vector<kml_command_t>& commands,
 keymap keymap_of_face(const qd_face& face) {
     keymap keys;
     for (const auto& key : face.keys) {
-        const qd_face_item* largest = nullptr;
+        double largest = 0;
+        std::string legend;
         for (const auto& item : face.items) {
-            const bool mine = item.key_code ? item.key_code == key.code
-                                            : item.x >= key.hit.x && item.x <= key.hit.right() &&
-                                                  item.y >= key.hit.y && item.y <= key.hit.bottom();
-            if (item.kind == QD_ITEM_TEXT && mine && !item.switch_index &&
-                (!largest || item.text_size > largest->text_size))
-                largest = &item;
+            if (item.kind != QD_ITEM_TEXT || !decorates(item, key)) continue;
+            if (item.text_size > largest) legend.clear();
+            largest = std::max(largest, item.text_size);
+            // A tall key has its word letter by letter.
+            if (item.text_size == largest) legend += item.text;
         }
-        if (largest) keys.push_back({key.code, largest->text});
+        if (!legend.empty()) keys.push_back({key.code, legend});
     }
     return keys;
 }

@@ -59,7 +59,8 @@ when key 17 0 text 30 120 14 #ffffff center "7"
 when key 17 1 rect 10 100 40 40 fill #00ff00
 when key 17 1 text 30 120 14 #ffffff center "7"
 key 36 60 100 40 40
-text 80 120 10 #ffffff center "ENTER"
+text 80 112 10 #ffffff center "EN"
+text 80 128 10 #ffffff center "TER"
 text 80 108 6 #ffffff center "7"
 key 35 110 100 40 40
 text 130 120 10 #ffffff center "CLx"
