@@ -1,0 +1,89 @@
+// Word cycles a second of the processors that have no firmware of their own here, in a loop of
+// common instructions with the display on: processors_benchmark [millions of word cycles].
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <vector>
+
+#include "engine/memory.h"
+
+namespace {
+
+struct program {
+    const char* processor;
+    double real_speed;  // word cycles a second of the real machine
+    const char* definition;
+    std::vector<int> words;  // from address 0
+};
+
+const program programs[] = {
+    {
+        "Woodstock",
+        3500,
+        "<calcdef version='1.0' arch='woodstock' platform='woodstock' model='loop'>"
+        "<chip id='rom_0_anode_driver' type='woodstock_rom_anode_driver'><inst_clock "
+        "freq='196000'/>"
+        "<chargen type='segment' count='7'><char id='0'>abcdef.</char><char id='5'>a.cd.fg</char>"
+        "</chargen><memory addr_space='data' base_addr='0' size='16'/></chip></calcdef>",
+        // clang-format off
+     {
+         00210,         // display toggle
+         00532,         // a + c -> a[w]
+         00756,         // c + 1 -> c[x]
+         00027,         // if n/c go to 5
+         00000,         // nop
+         00530,         // load constant 5
+         01726,         // shift right b[m]
+         01416, 00011,  // if a >= c[x] then go to 11
+         00201,         // jsb 40
+         00350,         // c -> register 3
+         00370,         // register -> c 3
+         00720,         // p + 1 -> p
+         00226,         // a exchange c[m]
+         01136,         // a - 1 -> a[ms]
+         00000,         // nop
+         00007,         // go to 1
+         0,     0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
+         00314,         // 40: 0 -> s 3
+         01020,         // return
+     }
+        // clang-format on
+    },
+};
+
+std::unique_ptr<sim_handle> open(const program& p) {
+    const std::string path = std::filesystem::temp_directory_path() /
+                             ("processors-benchmark-" + std::to_string(getpid()) + ".qcf");
+    std::ofstream(path) << p.definition;
+    std::string error;
+    auto sim = sim_init(
+        path, [](int, const segment_words&) {}, error);
+    unlink(path.c_str());
+    if (!sim) {
+        std::fprintf(stderr, "%s: %s\n", p.processor, error.c_str());
+        std::exit(1);
+    }
+    int address = 0;
+    for (const int word : p.words) sim_write_rom(*sim, 0, address++, word);
+    sim_start(*sim);
+    return sim;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    const double cycles = 1e6 * (argc > 1 ? std::atof(argv[1]) : 200);
+    for (const program& p : programs) {
+        const auto sim = open(p);
+        const auto start = std::chrono::steady_clock::now();
+        sim_advance(*sim, static_cast<uint64_t>(cycles));
+        const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
+        const double speed = cycles / seconds.count();
+        std::printf("%-10s %6.1f million word cycles a second, %.0f times the real machine\n",
+                    p.processor, speed / 1e6, speed / p.real_speed);
+    }
+}
