@@ -20,6 +20,30 @@ struct program {
     std::vector<int> words;  // from address 0
 };
 
+// clang-format off
+const std::vector<int> woodstock_loop{
+    00210,         // display toggle
+    00532,         // a + c -> a[w]
+    00756,         // c + 1 -> c[x]
+    00027,         // if n/c go to 5
+    00000,         // nop
+    00530,         // load constant 5
+    01726,         // shift right b[m]
+    01416, 00011,  // if a >= c[x] then go to 11
+    00201,         // jsb 40
+    00350,         // c -> register 3
+    00370,         // register -> c 3
+    00720,         // p + 1 -> p
+    00226,         // a exchange c[m]
+    01136,         // a - 1 -> a[ms]
+    00000,         // nop
+    00007,         // go to 1
+    0,     0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
+    00314,         // 40: 0 -> s 3
+    01020,         // return
+};
+// clang-format on
+
 const program programs[] = {
     {
         "Woodstock",
@@ -29,29 +53,7 @@ const program programs[] = {
         "freq='196000'/>"
         "<chargen type='segment' count='7'><char id='0'>abcdef.</char><char id='5'>a.cd.fg</char>"
         "</chargen><memory addr_space='data' base_addr='0' size='16'/></chip></calcdef>",
-        // clang-format off
-     {
-         00210,         // display toggle
-         00532,         // a + c -> a[w]
-         00756,         // c + 1 -> c[x]
-         00027,         // if n/c go to 5
-         00000,         // nop
-         00530,         // load constant 5
-         01726,         // shift right b[m]
-         01416, 00011,  // if a >= c[x] then go to 11
-         00201,         // jsb 40
-         00350,         // c -> register 3
-         00370,         // register -> c 3
-         00720,         // p + 1 -> p
-         00226,         // a exchange c[m]
-         01136,         // a - 1 -> a[ms]
-         00000,         // nop
-         00007,         // go to 1
-         0,     0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
-         00314,         // 40: 0 -> s 3
-         01020,         // return
-     }
-        // clang-format on
+        woodstock_loop,
     },
 };
 
