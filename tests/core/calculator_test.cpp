@@ -96,6 +96,21 @@ TEST_F(OpenCalculator, TakesHostKeys) {
     EXPECT_TRUE(app->machine.keys_down.empty()) << "a key that means nothing here";
 }
 
+TEST(HostKeys, FollowTheRulesOfTheSkin) {
+    const MiniCalculator mini;
+    mini.write("mini/mini.kml", MiniCalculator::skin("mini") +
+                                    "scancode 55 map 55 35 end\n"  // the host key 7
+                                    "scancode 65 ifpressed 35 map 65 17 else map 65 36 end end\n");
+    std::string error;
+    const auto app = qd_open(mini.path(), error);
+    ASSERT_TRUE(app) << error;
+    EXPECT_EQ(keys_for_host_key(*app, 65), std::vector{36});
+    qd_key(*app, 1, '7');
+    EXPECT_EQ(app->machine.keys_down, std::vector{35});
+    EXPECT_EQ(keys_for_host_key(*app, 65), std::vector{17}) << "while the other one is held";
+    EXPECT_EQ(keys_for_host_key(*app, 13), std::vector{36}) << "no rule: by its legend";
+}
+
 TEST_F(OpenCalculator, LetsGoOfAKeyThatThePointerLeaves) {
     qd_pointer(*app, 30, 120);
     qd_pointer_move(*app, 32, 121);
