@@ -1,0 +1,54 @@
+// Word cycles a second of the Nut processor, calculating with the firmware that comes with the
+// program: engine_benchmark DEFINITION [millions of word cycles]. The real machines run 3,800 to
+// 6,700 a second. Host instructions a word cycle: valgrind --tool=callgrind, the total over the
+// number of cycles, for two numbers of cycles to leave out the start.
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <iterator>
+
+#include "engine/sim.h"
+
+namespace {
+
+bool awake(const sim_handle& sim) { return sim_register(*sim.chips.front(), "awake") == 1u; }
+
+// Until the calculator sleeps and waits for the next key.
+void finish(sim_handle& sim) {
+    do sim_advance(sim, 200);
+    while (awake(sim));
+}
+
+void press(sim_handle& sim, int key) {
+    sim_key(sim, key, true);
+    sim_advance(sim, 200);
+    sim_key(sim, key, false);
+    finish(sim);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    std::string error;
+    int updates = 0;
+    const auto sim = sim_init(
+        argc > 1 ? argv[1] : "", [&](int, const segment_words&) { ++updates; }, error);
+    if (!sim) {
+        std::fprintf(stderr, "%s\n", error.c_str());
+        return 1;
+    }
+    const double millions = argc > 2 ? std::atof(argv[2]) : 500;
+    sim_start(*sim);
+    finish(*sim);
+
+    // 7 ENTER 3 ÷ √x 9 × √x, again and again.
+    constexpr int keys[] = {17, 36, 39, 10, 14, 19, 20, 14};
+    const auto start = std::chrono::steady_clock::now();
+    const uint64_t first_cycle = sim->cycle_count;
+    for (size_t n = 0; static_cast<double>(sim->cycle_count - first_cycle) < millions * 1e6; ++n)
+        press(*sim, keys[n % std::size(keys)]);
+    const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
+    const double cycles = static_cast<double>(sim->cycle_count - first_cycle);
+    std::printf("%.1f million word cycles in %.2f s: %.1f million a second, %d display updates\n",
+                cycles / 1e6, seconds.count(), cycles / 1e6 / seconds.count(), updates);
+}
