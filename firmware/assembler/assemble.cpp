@@ -118,7 +118,8 @@ private:
     // The address of a word, as its branch sees it behind delayed selects.
     int branches_from(int at) const {
         if (at != behind || !select.mask) return at;
-        return (((at + 1) & ~select.mask) | select.value) - 1;
+        const int ahead = set.branches_from_next_word ? 1 : 0;
+        return (((at + ahead) & ~select.mask) | select.value) - ahead;
     }
 
     int one_word(const std::string& text) {

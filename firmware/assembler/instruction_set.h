@@ -31,10 +31,13 @@ struct instruction_set {
     std::map<std::string, operation> operations;
     bool (*can_set_carry)(int word);
     delayed_select (*selects)(int word) = nullptr;  // none: the processor has no such words
+    bool branches_from_next_word = true;  // a branch stays in the ROM of the word behind it
 };
 
 std::string single_blanks(const std::string& text);
 
 const instruction_set* find_instruction_set(int arch);  // none when nobody has written it yet
+instruction_set classic_instruction_set();
+instruction_set cricket_instruction_set();
 instruction_set nut_instruction_set();
 instruction_set woodstock_instruction_set();

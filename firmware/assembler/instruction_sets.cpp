@@ -17,7 +17,9 @@ std::string single_blanks(const std::string& text) {
 
 const instruction_set* find_instruction_set(int arch) {
     static const std::map<int, instruction_set> sets = {
+        {arch_classic, classic_instruction_set()},
         {arch_woodstock, woodstock_instruction_set()},
+        {arch_cricket, cricket_instruction_set()},
         {arch_nut, nut_instruction_set()},
     };
     const auto found = sets.find(arch);

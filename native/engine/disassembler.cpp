@@ -14,6 +14,11 @@ std::optional<std::string> sim_disassemble_runtime(sim_handle& sim, unsigned fla
     at.address = address;
     at.word_state = word_state;
     at.carry_clear = carry_clear;
+    return sim_disassemble_runtime(sim, flags, at);
+}
+
+std::optional<std::string> sim_disassemble_runtime(sim_handle& sim, unsigned flags,
+                                                   disassembly_state at) {
     auto line = sim_disassemble(sim, flags, at);
     if (!line) return std::nullopt;
     const size_t place = line->text.find("%s");

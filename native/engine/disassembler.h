@@ -51,6 +51,8 @@ struct disassembly {
 std::optional<disassembly> sim_disassemble(sim_handle&, unsigned flags, disassembly_state& at);
 
 // One instruction as the trace shows it, with its target in octal in its place.
+std::optional<std::string> sim_disassemble_runtime(sim_handle&, unsigned flags,
+                                                   disassembly_state at);
 std::optional<std::string> sim_disassemble_runtime(sim_handle&, unsigned flags, int bank,
                                                    int address, int word_state, bool carry_clear);
 

@@ -1,6 +1,8 @@
 // The processors by architecture. Whoever builds one in this room enters it here.
 #include <array>
 
+#include "engine/classic/classic.h"
+#include "engine/cricket/cricket.h"
 #include "engine/nut/nut.h"
 #include "engine/sim.h"
 #include "engine/woodstock/woodstock.h"
@@ -9,7 +11,9 @@ namespace {
 std::array<const processor_ops*, arch_saturn + 1>& processors() {
     static std::array<const processor_ops*, arch_saturn + 1> table = [] {
         std::array<const processor_ops*, arch_saturn + 1> rows{};
+        rows[arch_classic] = &classic_processor;
         rows[arch_woodstock] = &woodstock_processor;
+        rows[arch_cricket] = &cricket_processor;
         rows[arch_nut] = &nut_processor;
         return rows;
     }();
