@@ -11,12 +11,12 @@ void timer0(lp_pic& p, unsigned cycles) {
     if (option & external_clock) return;
     unsigned ticks = cycles;
     if (!(option & no_prescaler)) {
-        // By the data sheet the smallest ratio is 1:2. The board's firmware was written against
-        // 1:256 here; should a program ever keep the wrong time, look at this first.
-        const unsigned ratio = option & 7 ? 2u << (option & 7) : 256;
+        // The lowest setting counts 1:256. The data sheet has 1:2 there: should a program's Timer0
+        // run 128 times too slow, doubt this first.
+        const int shift = option & 7 ? (option & 7) + 1 : 8;
         p.t0_presc += cycles;
-        ticks = p.t0_presc / ratio;
-        p.t0_presc %= ratio;
+        ticks = p.t0_presc >> shift;
+        p.t0_presc &= (1u << shift) - 1;
     }
     const unsigned count = p.mem[sfr::tmr0] + ticks;
     p.mem[sfr::tmr0] = static_cast<uint8_t>(count);
@@ -140,12 +140,22 @@ void pic_update_tx_frame(lp_pic& p) {
     p.tx_frame = (n + 1) * (brg16 ? 1 : brgh ? 4 : 16) * 10;
 }
 
-void pic_elapse(lp_pic& p, int cycles) {
-    p.cycle += static_cast<unsigned>(cycles);
-    timer0(p, static_cast<unsigned>(cycles));
-    if (p.mem[sfr::t2con] & pic_bit::tmr2on) timer2(p, static_cast<unsigned>(cycles));
-    if (p.mem[sfr::t1con] & pic_bit::tmr1on) timer1(p, static_cast<unsigned>(cycles));
+namespace {
+// Apart, so that the usual instruction does not pay for it.
+[[gnu::noinline]] void run_busy_peripherals(lp_pic& p, unsigned cycles) {
+    if (p.mem[sfr::t2con] & pic_bit::tmr2on) timer2(p, cycles);
+    if (p.mem[sfr::t1con] & pic_bit::tmr1on) timer1(p, cycles);
     if (p.ssp_busy && p.cycle >= p.ssp_done) finish_spi(p);
     if (p.adc_busy && p.cycle >= p.adc_done) finish_conversion(p);
     if (p.tx_pending && p.cycle >= p.tx_done) send_pending(p);
+}
+}  // namespace
+
+void pic_elapse(lp_pic& p, int cycles) {
+    p.cycle += static_cast<unsigned>(cycles);
+    timer0(p, static_cast<unsigned>(cycles));
+    const int timers =
+        (p.mem[sfr::t2con] & pic_bit::tmr2on) | (p.mem[sfr::t1con] & pic_bit::tmr1on);
+    if (timers | p.ssp_busy | p.adc_busy | p.tx_pending)
+        run_busy_peripherals(p, static_cast<unsigned>(cycles));
 }
