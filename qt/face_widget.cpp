@@ -3,6 +3,7 @@
 
 #include <QPaintEvent>
 #include <QPainter>
+#include <QTextOption>
 
 namespace qdq {
 namespace {
@@ -115,8 +116,9 @@ void FaceWidget::paintFace(QPainter& painter) {
 
 void FaceWidget::paintReason(QPainter& painter) {
     painter.setPen(QColor(0xD0, 0xD0, 0xD0));
-    painter.drawText(rect().adjusted(24, 24, -24, -24),
-                     Qt::AlignCenter | Qt::TextWrapAnywhere | Qt::TextWordWrap, reason);
+    QTextOption centred(Qt::AlignCenter);
+    centred.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+    painter.drawText(rect().adjusted(24, 24, -24, -24), reason, centred);
 }
 
 }  // namespace qdq

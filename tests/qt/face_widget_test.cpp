@@ -1,0 +1,118 @@
+#include "face_widget.h"
+
+#include <gtest/gtest.h>
+
+#include <QPaintEvent>
+#include <QSignalSpy>
+#include <QTest>
+
+#include "core/mini_calculator.h"
+
+namespace {
+
+const QColor up(0, 0, 255), down(0, 255, 0);  // the small calculator's key "7"
+
+class Watched : public qdq::FaceWidget {
+public:
+    QRegion painted;
+
+private:
+    void paintEvent(QPaintEvent* event) override {
+        painted += event->region();
+        FaceWidget::paintEvent(event);
+    }
+};
+
+class Face : public testing::Test {
+protected:
+    void SetUp() override { open({200, 200}); }
+    void open(QSize size) {
+        widget.resize(size);
+        widget.show();
+        QString error;
+        ASSERT_TRUE(widget.open(QString::fromStdString(mini.path()), &error)) << qPrintable(error);
+        run();
+    }
+    void run() {
+        for (int i = 0; i < 20; ++i) widget.step(0.016);
+        QTest::qWait(1);
+    }
+    QColor at(int x, int y) { return widget.QWidget::grab().toImage().pixelColor(x, y); }
+
+    MiniCalculator mini;
+    Watched widget;
+};
+
+TEST_F(Face, KeepsItsProportionsOrFillsTheWidget) {
+    const struct {
+        QSize widget;
+        QRect face;
+    } cases[] = {
+        {{200, 200}, {0, 0, 200, 200}},
+        {{201, 200}, {0, 0, 201, 200}},  // not worth a margin
+        {{301, 200}, {50, 0, 200, 200}},
+        {{100, 400}, {0, 150, 100, 100}},
+    };
+    for (const auto& c : cases) {
+        widget.resize(c.widget);
+        widget.setLetterbox(true);
+        EXPECT_EQ(widget.faceRect(), c.face) << c.widget.width() << "x" << c.widget.height();
+        widget.setLetterbox(false);
+        EXPECT_EQ(widget.faceRect(), widget.rect());
+    }
+    EXPECT_EQ(widget.oneX(), QSizeF(600, 600));
+    EXPECT_EQ(widget.sizeHint(), QSize(600, 600));
+}
+
+TEST_F(Face, ShowsAPressedKeyAtOnceAndPaintsOnlyIt) {
+    EXPECT_EQ(at(15, 105), up);
+    widget.painted = {};
+    QTest::mousePress(&widget, Qt::LeftButton, {}, {30, 120});
+    QTest::qWait(50);
+    EXPECT_TRUE(widget.painted.contains(QPoint(30, 120)));
+    EXPECT_FALSE(widget.painted.contains(QPoint(180, 180)));
+    EXPECT_EQ(at(15, 105), down);
+
+    QTest::mouseRelease(&widget, Qt::LeftButton, {}, {30, 120});
+    run();
+    EXPECT_EQ(at(15, 105), up);
+}
+
+TEST_F(Face, IsPressedWhereItIsShown) {
+    widget.resize(500, 400);
+    widget.setLetterbox(true);  // twice as large, with a margin of 50 on both sides
+    QTest::mousePress(&widget, Qt::LeftButton, {}, {25, 240});
+    EXPECT_EQ(at(50 + 30, 210), up) << "beside the face";
+    QTest::mouseRelease(&widget, Qt::LeftButton, {}, {25, 240});
+    QTest::mousePress(&widget, Qt::LeftButton, {}, {50 + 60, 240});
+    EXPECT_EQ(at(50 + 30, 210), down);
+    QTest::mouseRelease(&widget, Qt::LeftButton, {}, {50 + 60, 240});
+}
+
+TEST_F(Face, HoldsAKeyOfTheKeyboardUntilItIsReleased) {
+    QSignalSpy input(&widget, &qdq::FaceWidget::userInput);
+    QTest::keyPress(&widget, Qt::Key_7);
+    run();
+    EXPECT_EQ(at(15, 105), down);
+    QKeyEvent repeated(QEvent::KeyPress, Qt::Key_7, {}, "7", true);
+    QCoreApplication::sendEvent(&widget, &repeated);
+    EXPECT_EQ(input.count(), 1) << "a key that repeats is one press";
+    QTest::keyRelease(&widget, Qt::Key_7);
+    run();
+    EXPECT_EQ(at(15, 105), up);
+
+    QTest::keyPress(&widget, Qt::Key_7);
+    QFocusEvent away(QEvent::FocusOut);
+    QCoreApplication::sendEvent(&widget, &away);
+    run();
+    EXPECT_EQ(at(15, 105), up) << "another window has the keyboard now";
+}
+
+TEST_F(Face, StaysWhenAnotherCannotBeOpened) {
+    QString error;
+    EXPECT_FALSE(widget.open("/nowhere/15c.kml", &error));
+    EXPECT_FALSE(error.isEmpty());
+    EXPECT_EQ(qdq_model(widget.app()), "mini");
+}
+
+}  // namespace

@@ -1,0 +1,104 @@
+// The finished program, started as people start it.
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <QImage>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QSet>
+#include <QTemporaryDir>
+
+#include "core/mini_calculator.h"
+
+namespace {
+
+struct Ended {
+    int code;
+    QString errors;
+};
+
+Ended start(const QStringList& arguments) {
+    QProcess program;
+    program.start(PROGRAM, arguments);
+    if (!program.waitForFinished(60000)) return {-1, "It did not end."};
+    return {program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1,
+            program.readAllStandardError()};
+}
+
+// The display of our own calculator, as its face describes it.
+struct Display {
+    QRectF place;  // in parts of the face
+    QColor ink;
+};
+Display display() {
+    QFile file(FACES "/rpn/rpn.face");
+    EXPECT_TRUE(file.open(QFile::ReadOnly));
+    const QString face = file.readAll();
+    const auto words = [&](const char* statement) {
+        const QRegularExpression line(QString("^%1 +([^\n]*)").arg(statement),
+                                      QRegularExpression::MultilineOption);
+        return line.match(face).captured(1).split(' ', Qt::SkipEmptyParts);
+    };
+    const QStringList size = words("size"), glass = words("display");
+    const QString ink =
+        glass[5].startsWith('#') ? glass[5] : words("color " + glass[5].toUtf8())[0];
+    const double width = size[0].toDouble(), height = size[1].toDouble();
+    return {QRectF(glass[0].toDouble() / width, glass[1].toDouble() / height,
+                   glass[2].toDouble() / width, glass[3].toDouble() / height),
+            QColor(ink)};
+}
+
+TEST(Program, ShowsItsCalculator) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("window.png");
+    const Ended ended = start({"rpn", "--screenshot", path, "--screenshot-after", "2000"});
+    ASSERT_EQ(ended.code, 0) << qPrintable(ended.errors);
+    const QImage window(path);
+    ASSERT_GE(window.width(), 300);
+    ASSERT_GE(window.height(), 300);
+
+    QSet<QRgb> colours;
+    for (int y = 0; y < window.height(); y += 3)
+        for (int x = 0; x < window.width(); x += 3) colours.insert(window.pixel(x, y));
+    EXPECT_GT(colours.size(), 50);
+
+    // The face fills the window below the menu bar.
+    const Display shown = display();
+    const int menu = 22;
+    const QRect glass(
+        shown.place.x() * window.width(), menu + shown.place.y() * (window.height() - menu),
+        shown.place.width() * window.width(), shown.place.height() * (window.height() - menu));
+    int inked = 0;
+    for (int y = glass.top(); y < glass.bottom(); ++y)
+        for (int x = glass.left(); x < glass.right(); ++x)
+            inked += window.pixelColor(x, y) == shown.ink;
+    EXPECT_GT(inked, glass.width() * glass.height() / 200) << "a number is lit";
+    EXPECT_LT(inked, glass.width() * glass.height() / 2);
+}
+
+TEST(Program, SaysWhatIsWrong) {
+    const MiniCalculator mini;
+    mini.add("broken", "broken", "global\n nonsense\nend\n");
+    const QTemporaryDir folder;
+    const QString faces = QString::fromStdString(mini.root);
+    const struct {
+        QStringList arguments;
+        int code;
+        const char* said;
+    } cases[] = {
+        {{"nobody"}, 2, "no calculator is named \"nobody\".\nCalculators: mini\n"},
+        {{"--model", "mini.kml"}, 2, "no calculator is named \"mini.kml\""},
+        {{"mini", "--screenshot", "/nowhere/window.png"}, 1, "cannot save the screenshot"},
+        {{"--unknown"}, 1, "Unknown option"},
+        {{"hp-mini", "--screenshot", folder.filePath("a.png")}, 0, ""},
+        // The window opens all the same, and shows the fault.
+        {{"broken", "--screenshot", folder.filePath("b.png")}, 0, ""},
+    };
+    for (const auto& c : cases) {
+        const Ended ended = start(QStringList{"--faceplates", faces} + c.arguments);
+        EXPECT_EQ(ended.code, c.code) << qPrintable(c.arguments.join(' '));
+        EXPECT_TRUE(ended.errors.contains(c.said)) << qPrintable(ended.errors);
+    }
+}
+
+}  // namespace
