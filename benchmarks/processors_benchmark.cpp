@@ -42,6 +42,51 @@ const std::vector<int> woodstock_loop{
     00314,         // 40: 0 -> s 3
     01020,         // return
 };
+const std::vector<int> classic_loop{
+    00050,  // display toggle
+    01716,  // a + c -> a[w]
+    00752,  // c + 1 -> c[x]
+    00027,  // if no carry go to 5
+    00000,  // nop
+    00530,  // load constant 5
+    01206,  // shift right b[m]
+    00112,  // if a >= c[x]
+    00047,  // go to 11
+    00201,  // jsb 40
+    01360,  // c -> data
+    01370,  // data -> c
+    00074,  // p + 1 -> p
+    01646,  // a exchange c[m]
+    01566,  // a - 1 -> a[ms]
+    00000,  // nop
+    00007,  // go to 1
+    0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
+    00344,  // 40: 0 -> s3
+    00060,  // return
+};
+
+const std::vector<int> cricket_loop{
+    00734,  // display on
+    00516,  // a + c -> a[w]
+    00112,  // c + 1 -> c[x]
+    00027,  // if no carry go to 5
+    00000,  // nop
+    00530,  // load constant 5
+    01706,  // shift right b[m]
+    00612,  // if a >= c[x]
+    00047,  // go to 11
+    00201,  // jsb 40
+    00434,  // c -> m
+    00234,  // m -> c
+    00320,  // p + 1 -> p
+    00406,  // a exchange c[m]
+    01166,  // a - 1 -> a[ms]
+    00000,  // nop
+    00007,  // go to 1
+    0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
+    00344,  // 40: 0 -> s 3
+    00520,  // return
+};
 // clang-format on
 
 const program programs[] = {
@@ -54,6 +99,22 @@ const program programs[] = {
         "<chargen type='segment' count='7'><char id='0'>abcdef.</char><char id='5'>a.cd.fg</char>"
         "</chargen><memory addr_space='data' base_addr='0' size='16'/></chip></calcdef>",
         woodstock_loop,
+    },
+    {
+        "Classic",
+        3500,
+        "<calcdef version='1.0' arch='classic' platform='classic' model='loop'>"
+        "<chip id='anode_driver' type='classic_anode_driver'><inst_clock freq='196000'/>"
+        "<chargen type='segment' count='7'><char id='48'>abcdef.</char><char id='53'>a.cd.fg</char>"
+        "</chargen></chip></calcdef>",
+        classic_loop,
+    },
+    {
+        "Cricket",
+        3200,
+        "<calcdef version='1.0' arch='cricket' platform='cricket' model='loop'>"
+        "<chip id='act' type='cricket_act'><inst_clock freq='153600'/></chip></calcdef>",
+        cricket_loop,
     },
 };
 
