@@ -17,7 +17,7 @@ constexpr size_t buffer_size = 43;
 enum mode_bit : uint8_t { lower_case = 1, column_mode = 2, double_width = 4 };
 
 enum status_bit : uint16_t {
-    status_forced = 1 << 2,
+    status_command = 1 << 2,  // set by command FF, cleared by FE
     status_line_ended = 1 << 3,
     status_right_justify = 1 << 4,
     status_double_width = 1 << 5,
@@ -117,7 +117,7 @@ void send(chip& c, helios_state& h, uint8_t byte) {
             return helios_eol(c, h, byte == 0xE8);
         case 0xFE:
         case 0xFF:
-            return h.set(status_forced, byte == 0xFF);
+            return h.set(status_command, byte == 0xFF);
         case 0xFC:
         case 0xFD:
             std::printf("Helios: ROM self-test command %02x\n", byte);
