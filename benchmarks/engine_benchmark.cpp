@@ -11,17 +11,20 @@
 
 namespace {
 
-bool awake(const sim_handle& sim) { return sim_register(*sim.chips.front(), "awake") == 1u; }
+bool awake(const sim_handle& sim) {
+    static const int reg = sim_find_register(*sim.chips.front(), "awake");
+    uint64_t value = 0;
+    return sim_read_register(*sim.chips.front(), reg, 0, value) && value;
+}
 
 // Until the calculator sleeps and waits for the next key.
 void finish(sim_handle& sim) {
-    do sim_advance(sim, 200);
+    do sim_advance(sim, 50);
     while (awake(sim));
 }
 
 void press(sim_handle& sim, int key) {
     sim_key(sim, key, true);
-    sim_advance(sim, 200);
     sim_key(sim, key, false);
     finish(sim);
 }
@@ -41,8 +44,9 @@ int main(int argc, char** argv) {
     sim_start(*sim);
     finish(*sim);
 
-    // 7 ENTER 3 ÷ √x 9 × √x, again and again.
-    constexpr int keys[] = {17, 36, 39, 10, 14, 19, 20, 14};
+    // The stack full of sevens, then ÷ √x again and again.
+    for (int key : {17, 36, 36, 36}) press(*sim, key);
+    constexpr int keys[] = {10, 14};
     const auto start = std::chrono::steady_clock::now();
     const uint64_t first_cycle = sim->cycle_count;
     for (size_t n = 0; static_cast<double>(sim->cycle_count - first_cycle) < millions * 1e6; ++n)

@@ -1,7 +1,7 @@
 // The Nut's word cycle: fetch, the second words of instructions, peripheral control; and how the
 // processor answers events.
-#include <algorithm>
 #include <cstdio>
+#include <utility>
 
 #include "engine/debug.h"
 #include "engine/nut/disassemble.h"
@@ -12,6 +12,7 @@ namespace {
 
 // Where the firmware waits or makes music, the machine must keep to the real one's speed.
 void watch_realtime(sim_handle& sim, const nut_reg& r) {
+    if (r.inst_state != inst_normal) return;
     const int bank = r.active_bank[r.pc >> 12];
     if (r.pc == sim.realtime.pse_address && bank == sim.realtime.pse_bank)
         sim.realtime.pse_hit_cycle = sim.cycle_count;
@@ -26,7 +27,7 @@ void long_branch(sim_handle& sim, nut_reg& r, int word) {
     const auto target = static_cast<uint16_t>((word >> 2) << 8 | r.first_word >> 2);
     if (!(word & 2)) {
         nut_push(sim, r, r.pc);
-        r.xq_nop_return = r.rom_word(target) == 0;
+        if (r.rom_word(target) == 0) r.xq_nop_return = r.attention = true;
     }
     r.pc = target;
 }
@@ -44,6 +45,7 @@ void peripheral_control(sim_handle& sim, nut_reg& r, int word) {
     if (word & 1) r.inst_state = inst_normal;
 }
 
+// Two words make an instruction, or the word is not one: the state says what it means.
 void second_word(sim_handle& sim, nut_reg& r, int word) {
     switch (r.inst_state) {
         case inst_long_branch:
@@ -61,66 +63,106 @@ void second_word(sim_handle& sim, nut_reg& r, int word) {
     }
 }
 
-// `watched`: a record, a hook or a trace wants to know of every instruction.
-template <bool watched>
-inline bool word_cycle(sim_handle& sim, nut_reg& r) {
-    if (r.kb_state == kb_wait) [[unlikely]]
-        nut_debounce_cycle(r);
+void refresh_display(sim_handle& sim, nut_reg& r) {
+    r.refresh_count = nut_refresh_cycles - 1;  // unless the display has its own idea
+    if (r.refresh) r.refresh(sim, r);
+}
+
+// The part of a cycle that the chips see, also while the processor sleeps.
+inline void clock_chips(sim_handle& sim, nut_reg& r) {
+    if (--r.refresh_count < 0) [[unlikely]]
+        refresh_display(sim, r);
     for (chip* c : sim.cycle_chips) c->detail->cycle_fn(sim, *c);
-    if (!r.awake) [[unlikely]] {
-        if (watched && sim.record) sim_record_sleep_cycle(sim);
+}
+
+inline unsigned fetch(nut_reg& r, unsigned address) {
+    r.prev_pc = static_cast<uint16_t>(address);
+    return r.fetch[address >> 12][address & 0xFFF] & 0x3FFu;
+}
+
+inline void begin_word(nut_reg& r) {
+    r.prev_carry = r.carry;
+    r.carry = false;
+}
+
+inline void execute(sim_handle& sim, nut_reg& r, unsigned word) {
+    begin_word(r);
+    r.pc = static_cast<uint16_t>(r.prev_pc + 1);
+    r.op_fcn[word](sim, r, static_cast<int>(word));
+}
+
+int fetch_second_word(nut_reg& r) {
+    return static_cast<int>(fetch(r, r.inst_state == inst_cxisa ? r.cxisa_addr : r.pc));
+}
+
+// A cycle that may be a special one, or that somebody watches. True while awake.
+bool attended_cycle(sim_handle& sim, nut_reg& r) {
+    if (r.kb_state == kb_wait) nut_debounce_cycle(r);
+    clock_chips(sim, r);
+    if (!r.awake) {
+        if (sim.record) sim_record_sleep_cycle(sim);
         return false;
     }
-    const bool starts = r.inst_state == inst_normal;
-    if (r.pc == sim.realtime.pse_address || r.pc == sim.realtime.realtime_address) [[unlikely]]
-        if (starts) watch_realtime(sim, r);
-    if (r.ce_pause_cycles) [[unlikely]] {
+    watch_realtime(sim, r);
+    if (r.ce_pause_cycles) {
         --r.ce_pause_cycles;
         ++sim.cycle_count;
         return true;
     }
-    if (r.fo_cycle) [[unlikely]]
-        nut_tone_cycle(sim, r);
+    if (r.fo_cycle) nut_tone_cycle(sim, r);
 
-    const uint16_t address = r.inst_state == inst_cxisa ? r.cxisa_addr : r.pc;
-    r.prev_pc = address;
-    const int word = r.rom_word(address) & 0x3FF;
-    if (watched) {
-        if (sim.record) sim_record_fetch(sim, starts, r.active_bank[address >> 12], address, word);
-        if (starts && sim.instruction_hook) sim.instruction_hook(sim);
-        if (sim_get_debug_flag(sim, debug_flag_trace)) nut_print_state(sim);
-    }
-    r.prev_carry = r.carry;
-    r.carry = false;
-    if (starts) {
-        ++r.pc;
-        if (r.xq_nop_return && word == 0) [[unlikely]]
-            r.pc = static_cast<uint16_t>(nut_pop(sim, r));
-        else
-            r.op_fcn[static_cast<size_t>(word)](sim, r, word);
-        r.xq_nop_return = false;
-    } else {
+    const bool starts = r.inst_state == inst_normal;
+    const int word = starts ? static_cast<int>(fetch(r, r.pc)) : fetch_second_word(r);
+    if (sim.record) sim_record_fetch(sim, starts, r.active_bank[r.prev_pc >> 12], r.prev_pc, word);
+    if (starts && sim.instruction_hook) sim.instruction_hook(sim);
+    if (sim_get_debug_flag(sim, debug_flag_trace)) nut_print_state(sim);
+
+    if (!starts) {
+        begin_word(r);
         second_word(sim, r, word);
+    } else if (std::exchange(r.xq_nop_return, false) && word == 0) {
+        begin_word(r);
+        r.pc = static_cast<uint16_t>(nut_pop(sim, r));
+    } else {
+        execute(sim, r, static_cast<unsigned>(word));
     }
     ++sim.cycle_count;
-    if (watched && sim.record && r.inst_state == inst_normal) sim_record_retire(sim, r.pc);
+    if (sim.record && r.inst_state == inst_normal) sim_record_retire(sim, r.pc);
+    r.attention =
+        !r.awake || r.xq_nop_return || r.ce_pause_cycles || r.fo_cycle || r.kb_state == kb_wait;
     return true;
 }
 
-bool is_watched(const sim_handle& sim) {
-    return sim.record || sim.instruction_hook || sim.debug_flags;
-}
+bool nut_execute_cycle(sim_handle& sim) { return attended_cycle(sim, nut(sim)); }
 
-bool nut_execute_cycle(sim_handle& sim) {
-    return is_watched(sim) ? word_cycle<true>(sim, nut(sim)) : word_cycle<false>(sim, nut(sim));
+// The same without the special cases: this loop is where a calculator spends its time. A stop from
+// within asks for attention.
+void plain_cycles(sim_handle& sim, nut_reg& r, uint64_t& cycles) {
+    const auto pause_loop = static_cast<unsigned>(sim.realtime.pse_address);
+    const auto realtime = static_cast<unsigned>(sim.realtime.realtime_address);
+    for (; cycles && !r.attention; --cycles) {
+        clock_chips(sim, r);
+        if (r.inst_state == inst_normal) {
+            const unsigned pc = r.pc;
+            if (pc == pause_loop || pc == realtime) [[unlikely]]
+                watch_realtime(sim, r);
+            execute(sim, r, fetch(r, pc));
+        } else {
+            begin_word(r);
+            second_word(sim, r, fetch_second_word(r));
+        }
+        ++sim.cycle_count;
+    }
 }
 
 void nut_run_cycles(sim_handle& sim, uint64_t cycles) {
     nut_reg& r = nut(sim);
-    while (cycles && sim.running && !is_watched(sim))
-        for (uint64_t slice = std::min<uint64_t>(cycles, 256); slice && sim.running; --slice)
-            word_cycle<false>(sim, r), --cycles;
-    while (cycles-- && sim.running) nut_execute_cycle(sim);
+    r.attention = true;  // somebody may have written registers
+    const bool traced = sim_get_debug_flag(sim, debug_flag_trace);
+    while (cycles && sim.running) {
+        if (!traced) plain_cycles(sim, r, cycles);
+        if (cycles && sim.running) attended_cycle(sim, r), --cycles;
+    }
 }
 
 bool nut_execute_instruction(sim_handle& sim) {
@@ -155,6 +197,7 @@ void nut_event_fn(sim_handle& sim, chip&, chip_event_code code, uint32_t arg1, u
         case event_clear_memory:
             return r.ram.fill(0);
         case event_stop:
+            r.attention = true;
             return nut_stop_tone(r);
         case event_sleep:
             return nut_keyboard_at_sleep(r);

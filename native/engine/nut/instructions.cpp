@@ -178,6 +178,7 @@ void op_powoff(sim_handle& sim, nut_reg& r, int) {
     nut_reset_banks(r, true);
     nut_stop_tone(r);
     r.awake = false;
+    r.attention = true;
     r.pc = 0;
     sim_event(sim, event_sleep);
 }
@@ -188,6 +189,7 @@ void op_ce_pause(sim_handle& sim, nut_reg& r, int word) {
     const double seconds = word == 0x018 ? 1.0 : static_cast<double>(r.c & 0xFFF) * 0.00075;
     const double frequency = calcdef_get_clock_frequency(*sim.definition);
     r.ce_pause_cycles = static_cast<uint32_t>(frequency * seconds / 56);
+    r.attention = true;
     put(r.c, field(0, 2), 0);
 }
 

@@ -2,6 +2,8 @@
 // The HP-41 rescans the keys that are held; the Voyagers wait out the bouncing of a released key
 // and know combinations with ON.
 #include <algorithm>
+#include <bit>
+#include <numeric>
 #include <utility>
 
 #include "engine/nut/nut.h"
@@ -11,14 +13,16 @@ namespace {
 constexpr int debounce_cycles = 32;
 constexpr int resets_until_clear = 3;
 
-int held_count(const nut_reg& r, int first, int last) {
-    return static_cast<int>(
-        std::count(r.held_keys.begin() + first, r.held_keys.begin() + last + 1, true));
+int held_count(const nut_reg& r) {
+    return std::accumulate(r.held_keys.begin(), r.held_keys.end(), 0,
+                           [](int sum, uint16_t row) { return sum + std::popcount(row); });
 }
 
 int lowest_held(const nut_reg& r) {  // 0: none
-    const auto found = std::find(r.held_keys.begin(), r.held_keys.end(), true);
-    return found == r.held_keys.end() ? 0 : static_cast<int>(found - r.held_keys.begin());
+    for (int row = 0; row < 16; ++row)
+        if (const uint16_t keys = r.held_keys[static_cast<size_t>(row)])
+            return row * 16 + std::countr_zero(keys);
+    return 0;
 }
 
 void coconut_latch(nut_reg& r, int code) {
@@ -28,6 +32,7 @@ void coconut_latch(nut_reg& r, int code) {
 }
 
 void coconut_press(sim_handle& sim, nut_reg& r, int code) {
+    r.hold(static_cast<unsigned>(code), true);
     r.min_clrkey = resets_until_clear;
     const bool wakes = code == nut_on_key || r.display_on;
     if (r.kb_state == kb_idle && (r.awake || wakes)) coconut_latch(r, code);
@@ -36,20 +41,20 @@ void coconut_press(sim_handle& sim, nut_reg& r, int code) {
 
 // Two keys in one row of the matrix hide a release.
 bool row_has_two_keys(const nut_reg& r) {
-    constexpr int rows[] = {0x10, 0x30, 0x70, 0x80, 0xC0, 0xE0, 0xF0};
+    constexpr size_t rows[] = {1, 3, 7, 8, 0xC, 0xE, 0xF};
     return std::any_of(std::begin(rows), std::end(rows),
-                       [&](int row) { return held_count(r, row, row + 15) > 1; });
+                       [&](size_t row) { return std::popcount(r.held_keys[row]) > 1; });
 }
 
 void coconut_reset_kb(nut_reg& r) {
     if (r.min_clrkey && --r.min_clrkey) return;
-    if (r.key_down && !r.held_keys[r.key_buf] && !row_has_two_keys(r)) r.kb_state = kb_released;
+    if (r.key_down && !r.held(r.key_buf) && !row_has_two_keys(r)) r.kb_state = kb_released;
 }
 
 bool coconut_test_kb(nut_reg& r) {
     if (r.kb_state != kb_released) return r.key_down;
     const int key = lowest_held(r);
-    if (key && (!r.key_down || r.held_keys[r.key_buf])) {
+    if (key && (!r.key_down || r.held(r.key_buf))) {
         coconut_latch(r, key);
         r.min_clrkey = resets_until_clear;
         return true;
@@ -67,23 +72,26 @@ void voyager_latch(sim_handle& sim, nut_reg& r, int code) {
     nut_wake(sim, r);
 }
 
-void voyager_press(sim_handle& sim, nut_reg& r, int code, int held_before) {
-    if (code == nut_on_key)
-        r.on_combo_key = static_cast<uint8_t>(held_before ? held_before : nut_on_key);
-    else if (r.on_combo_key == nut_on_key)
+void voyager_press(sim_handle& sim, nut_reg& r, int code) {
+    if (code == nut_on_key) {
+        const int held = lowest_held(r);
+        r.on_combo_key = static_cast<uint8_t>(held ? held : nut_on_key);
+    } else if (r.on_combo_key == nut_on_key) {
         r.on_combo_key = static_cast<uint8_t>(code);
+    }
+    r.hold(static_cast<unsigned>(code), true);
     const bool off = !r.awake && !r.display_on;
     if (off ? code == nut_on_key : !r.key_down) voyager_latch(sim, r, code);
 }
 
 void voyager_release(sim_handle& sim, nut_reg& r, int combo) {
-    if (r.held_keys[r.key_buf]) return;
+    if (r.held(r.key_buf)) return;
     r.key_down = false;
     if (r.kb_state == kb_pressed) r.kb_state = kb_released;
     if (combo) {
         r.key_buf = static_cast<uint8_t>(combo);
-        if (r.held_keys[r.key_buf]) voyager_latch(sim, r, combo);
-    } else if ((r.awake || r.display_on) && held_count(r, 1, 255) == 1) {
+        if (r.held(r.key_buf)) voyager_latch(sim, r, combo);
+    } else if ((r.awake || r.display_on) && held_count(r) == 1) {
         voyager_latch(sim, r, lowest_held(r));
     }
 }
@@ -96,22 +104,20 @@ void end_of_wait(nut_reg& r) {
 }  // namespace
 
 void nut_press_key(sim_handle& sim, nut_reg& r, uint32_t code) {
-    if (code < 1 || code > 255 || r.held_keys[code]) return;
-    const int held_before = lowest_held(r);
-    r.held_keys[code] = true;
+    if (code < 1 || code > 255 || r.held(code)) return;
     if (r.coconut_keyboard)
         coconut_press(sim, r, static_cast<int>(code));
     else
-        voyager_press(sim, r, static_cast<int>(code), held_before);
+        voyager_press(sim, r, static_cast<int>(code));
 }
 
 void nut_release_key(sim_handle& sim, nut_reg& r, uint32_t code) {
     int combo = 0;
     if (code == all_keys_up) {
-        r.held_keys.fill(false);
+        r.held_keys.fill(0);
         r.on_combo_key = 0;
     } else if (code >= 1 && code <= 255) {
-        r.held_keys[code] = false;
+        r.hold(code, false);
         if (code == nut_on_key) combo = std::exchange(r.on_combo_key, uint8_t{0});
     } else {
         return;
@@ -121,7 +127,7 @@ void nut_release_key(sim_handle& sim, nut_reg& r, uint32_t code) {
 
 void nut_reset_keyboard(nut_reg& r) {
     r.kb_state = kb_idle;
-    r.held_keys.fill(false);
+    r.held_keys.fill(0);
     r.on_combo_key = 0;
     r.min_clrkey = 0;
     r.key_down = false;
@@ -163,5 +169,6 @@ void op_test_kb(sim_handle&, nut_reg& r, int) {
     if (r.kb_state == kb_reset) {
         r.kb_state = kb_wait;
         r.kb_debounce = debounce_cycles;
+        r.attention = true;
     }
 }

@@ -25,7 +25,6 @@ struct lcd_content {
 };
 
 struct coconut_lcd_state : lcd_content {
-    int refresh_count = 0;
     lcd_content shown;
 };
 
@@ -47,13 +46,12 @@ uint64_t segments_at(const sim_handle& sim, const lcd_content& lcd, int index) {
     return static_cast<uint64_t>(static_cast<int64_t>(static_cast<int32_t>(segments)));
 }
 
-void refresh(sim_handle& sim, coconut_lcd_state& lcd) {
+void coconut_display_update(sim_handle& sim, coconut_lcd_state& lcd) {
     lcd.shown = lcd;
     for (int index = 0; index < positions; ++index)
         sim.display_segments[static_cast<size_t>(positions - 1 - index)] =
             lcd.enable ? segments_at(sim, lcd, index) : 0;
     sim_send_display_update_to_gui(sim);
-    lcd.refresh_count = 15;
 }
 
 coconut_lcd_state& lcd_of(const nut_reg& r) {
@@ -130,29 +128,23 @@ void tell_power(sim_handle& sim, const lcd_content& lcd) {
 void coconut_op_display_off(sim_handle& sim, nut_reg& r, int) {
     coconut_lcd_state& lcd = lcd_of(r);
     lcd.enable = false;
-    lcd.refresh_count = 2;
+    r.refresh_count = 2;
     tell_power(sim, lcd);
 }
 
 void coconut_op_display_toggle(sim_handle& sim, nut_reg& r, int) {
     coconut_lcd_state& lcd = lcd_of(r);
     lcd.enable = !lcd.enable;
-    lcd.refresh_count = 0;
+    r.refresh_count = 0;
     tell_power(sim, lcd);
 }
 
 void coconut_op_display_compensation(sim_handle&, nut_reg&, int) {}
 
-void coconut_display_cycle(sim_handle& sim, chip& c) {
-    coconut_lcd_state& lcd = chip_data<coconut_lcd_state>(c);
-    if (lcd.refresh_count) {
-        --lcd.refresh_count;
-        return;
-    }
-    if (lcd == lcd.shown)
-        lcd.refresh_count = 15;
-    else
-        refresh(sim, lcd);
+void coconut_display_refresh(sim_handle& sim, nut_reg& r) {
+    coconut_lcd_state& lcd = lcd_of(r);
+    if (!(lcd == lcd.shown)) coconut_display_update(sim, lcd);
+    r.refresh_count = nut_refresh_cycles - 1;
 }
 
 void coconut_display_event_fn(sim_handle& sim, chip& c, chip_event_code code, uint32_t, uint32_t) {
@@ -160,17 +152,19 @@ void coconut_display_event_fn(sim_handle& sim, chip& c, chip_event_code code, ui
     switch (code) {
         case event_reset:
             static_cast<lcd_content&>(lcd) = {};
-            lcd.refresh_count = 0;
+            nut(sim).refresh_count = 0;
             return tell_power(sim, lcd);
         case event_sleep:
-            refresh(sim, lcd);
+            coconut_display_refresh(sim, nut(sim));
             // The firmware finds out after waking whether it slept with the display off.
             if (!lcd.enable) nut(sim).carry = true;
             return;
         case event_wake:
+            tell_power(sim, lcd);
+            return coconut_display_refresh(sim, nut(sim));
         case event_restore_done:
             tell_power(sim, lcd);
-            return refresh(sim, lcd);
+            return coconut_display_update(sim, lcd);
         default:
             return;
     }
@@ -187,7 +181,7 @@ constexpr reg_detail coconut_display_reg_detail[] = {
 };
 
 const chip_detail coconut_display_chip_detail{"Coconut LCD", 23, coconut_display_reg_detail,
-                                              coconut_display_event_fn, coconut_display_cycle};
+                                              coconut_display_event_fn};
 
 }  // namespace
 
@@ -203,6 +197,7 @@ chip* coconut_lcd_install(sim_handle& sim, plugin_module* module, int, int index
     r.peripheral[halfnut_pf] = {[](sim_handle&, nut_reg&, int) { return true; },
                                 [](sim_handle&, nut_reg&, int) { return true; },
                                 [](sim_handle&, nut_reg&) { return true; }};
+    r.refresh = coconut_display_refresh;
     r.display_chip = &install_chip<coconut_lcd_state>(sim, module, coconut_display_chip_detail);
     return r.display_chip;
 }

@@ -10,7 +10,6 @@ namespace {
 constexpr int positions = 11;
 constexpr int segments = 10;
 constexpr int blink_refreshes = 150;
-constexpr int refresh_cycles = 16;
 
 struct r2d2 {
     struct wire {
@@ -22,7 +21,7 @@ struct r2d2 {
     bool blink = false;
     bool blink_state = false;  // visible now
     int blink_count = 0;       // refreshes until that changes
-    int count = 0;             // cycles until the next refresh
+    nut_reg* cpu = nullptr;    // counts the cycles until the next refresh
     // What the last drawing was made from.
     bool shown_visible = false;
     std::array<uint64_t, 2> shown{};
@@ -55,27 +54,16 @@ void step_blinking(r2d2& lcd) {
     --lcd.blink_count;
 }
 
-void refresh(sim_handle& sim, r2d2& lcd) {
-    step_blinking(lcd);
-    voyager_display_draw(sim, lcd);
-    lcd.count = refresh_cycles - 1;
-}
+r2d2& lcd_of(const nut_reg& r) { return chip_data<r2d2>(*r.display_chip); }
 
-void voyager_display_cycle(sim_handle& sim, chip& c) {
-    r2d2& lcd = chip_data<r2d2>(c);
-    if (lcd.count) {
-        --lcd.count;
-        return;
-    }
-    lcd.count = refresh_cycles - 1;
+void voyager_display_refresh(sim_handle& sim, nut_reg& r) {
+    r2d2& lcd = lcd_of(r);
     step_blinking(lcd);
-    const nut_reg& r = nut(sim);
     if (is_visible(lcd) != lcd.shown_visible || r.ram[9] != lcd.shown[0] ||
         r.ram[10] != lcd.shown[1])
         voyager_display_draw(sim, lcd);
+    r.refresh_count = nut_refresh_cycles - 1;
 }
-
-r2d2& lcd_of(const nut_reg& r) { return chip_data<r2d2>(*r.display_chip); }
 
 void tell_power(sim_handle& sim, const r2d2& lcd) {
     sim_event(sim, event_display_power, lcd.enable);
@@ -85,14 +73,14 @@ void voyager_op_display_off(sim_handle& sim, nut_reg& r, int) {
     r2d2& lcd = lcd_of(r);
     lcd.enable = false;
     lcd.blink = false;
-    lcd.count = 2;
+    r.refresh_count = 2;
     tell_power(sim, lcd);
 }
 
 void voyager_op_display_toggle(sim_handle& sim, nut_reg& r, int) {
     r2d2& lcd = lcd_of(r);
     lcd.enable = !lcd.enable;
-    lcd.count = 0;
+    r.refresh_count = 0;
     tell_power(sim, lcd);
 }
 
@@ -101,7 +89,7 @@ void voyager_op_display_blink(sim_handle& sim, nut_reg& r, int) {
     lcd.enable = true;
     lcd.blink = lcd.blink_state = true;
     lcd.blink_count = blink_refreshes;
-    lcd.count = 0;
+    r.refresh_count = 0;
     tell_power(sim, lcd);
 }
 
@@ -110,16 +98,16 @@ void voyager_display_event_fn(sim_handle& sim, chip& c, chip_event_code code, ui
     switch (code) {
         case event_reset:
             lcd.enable = lcd.blink = false;
-            lcd.count = 0;
+            lcd.cpu->refresh_count = 0;
             return tell_power(sim, lcd);
         case event_sleep:
-            refresh(sim, lcd);
+            voyager_display_refresh(sim, *lcd.cpu);
             // The firmware finds out after waking whether it slept with the display off.
             if (!lcd.enable) nut(sim).carry = true;
             return;
         case event_wake:
             tell_power(sim, lcd);
-            return refresh(sim, lcd);
+            return voyager_display_refresh(sim, *lcd.cpu);
         case event_restore_start:
             lcd.blink_state = true;
             lcd.blink_count = blink_refreshes;
@@ -137,11 +125,18 @@ constexpr reg_detail voyager_display_reg_detail[] = {
     reg<&r2d2::blink>("blink", 1, 2),
     reg<&r2d2::blink_state>("blink_state", 1, 2),
     reg<&r2d2::blink_count>("blink_count", 8, 10, blink_refreshes),
-    reg<&r2d2::count>("count", 4, 10),
+    {"count", 4, 1, 10,
+     [](const void* lcd, int) -> uint64_t {
+         return static_cast<uint64_t>(static_cast<const r2d2*>(lcd)->cpu->refresh_count);
+     },
+     [](void* lcd, int, uint64_t value) {
+         static_cast<r2d2*>(lcd)->cpu->refresh_count = static_cast<int>(value);
+     },
+     nut_refresh_cycles - 1},
 };
 
 const chip_detail voyager_display_chip_detail{"Voyager LCD", 31, voyager_display_reg_detail,
-                                              voyager_display_event_fn, voyager_display_cycle};
+                                              voyager_display_event_fn};
 
 // The low six bits of a display register do not exist.
 constexpr uint64_t missing_bits = 0x3F;
@@ -178,7 +173,9 @@ chip* voyager_r2d2_install(sim_handle& sim, plugin_module* module, int, int inde
     r.op_fcn[0x2E0] = voyager_op_display_off;
     r.op_fcn[0x320] = voyager_op_display_toggle;
     r.display_chip = &install_chip<r2d2>(sim, module, voyager_display_chip_detail);
+    r.refresh = voyager_display_refresh;
     r2d2& lcd = lcd_of(r);
+    lcd.cpu = &r;
     for (int position = 0; position < positions; ++position)
         for (int s = 0; s < segments; ++s)
             if (const auto found = calcdef_get_lcd_segment(*sim.definition, position, s))

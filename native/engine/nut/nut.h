@@ -18,6 +18,7 @@ constexpr int nut_page_count = 16;
 constexpr int nut_page_size = 4096;
 constexpr int nut_ram_size = 1024;
 constexpr int nut_on_key = 24;
+constexpr int nut_refresh_cycles = 16;  // from one refresh of the display to the next
 
 struct nut_page {
     plugin_module* module = nullptr;  // none: the calculator's own ROM
@@ -61,6 +62,10 @@ struct nut_reg {
     bool awake = false;
     nut_inst_state inst_state = inst_normal;
     nut_kb_state kb_state = kb_idle;
+    // The next cycles may be more than plain execution: sleep, a pause, a tone, a key's bouncing, a
+    // call into nothing. Set by what begins one of these; the cycle finds out when all are over.
+    bool attention = true;
+    int refresh_count = 0;       // cycles until the display's next refresh
     bool xq_nop_return = false;  // a call met an empty word: the next cycle returns
     uint16_t s = 0;              // S0..S13
     uint8_t g = 0;
@@ -106,16 +111,23 @@ struct nut_reg {
     uint8_t on_combo_key = 0;  // Voyager: pressed together with ON; nut_on_key: none yet
     uint8_t min_clrkey = 0;    // HP-41: RST KBs to pass before the key flag may clear
     uint32_t kb_debounce = 0;  // Voyager: cycles left in kb_wait
-    std::array<bool, 256> held_keys{};
+    std::array<uint16_t, 16> held_keys{};  // a bit a key code; a row of the matrix is an element
 
     // The chips around the processor; none when absent.
     chip* display_chip = nullptr;
-    chip* phineas_chip = nullptr;  // clock
-    chip* helios_chip = nullptr;   // printer
-    chip* hyster_chip = nullptr;   // card reader
+    void (*refresh)(sim_handle&, nut_reg&) = nullptr;  // the display's, every 16 cycles
+    chip* phineas_chip = nullptr;                      // clock
+    chip* helios_chip = nullptr;                       // printer
+    chip* hyster_chip = nullptr;                       // card reader
     chip* hepax_chip = nullptr;
     std::bitset<0x10000> reported;  // addresses whose faulty instruction was reported
 
+    bool held(unsigned code) const { return held_keys[code >> 4] >> (code & 15) & 1; }
+    void hold(unsigned code, bool down) {
+        const auto bit = static_cast<uint16_t>(1u << (code & 15));
+        uint16_t& row = held_keys[code >> 4];
+        row = static_cast<uint16_t>(down ? row | bit : row & ~bit);
+    }
     uint8_t& pt() { return q_sel ? q : p; }
     int pt() const { return q_sel ? q : p; }
     int c_addr() const { return static_cast<int>(c >> 12) & 0xFFFF; }  // C digits 6..3

@@ -39,7 +39,14 @@ constexpr reg_detail rows[] = {
     reg<&nut_reg::carry>("carry", 1, 2),
     reg<&nut_reg::awake>("awake", 1, 2),
     reg<&nut_reg::key_down>("key_down", 1, 2),
-    reg<&nut_reg::held_keys>("held_keys", 1, 2),
+    {"held_keys", 1, 256, 2,
+     [](const void* data, int code) -> uint64_t {
+         return static_cast<const nut_reg*>(data)->held(static_cast<unsigned>(code));
+     },
+     [](void* data, int code, uint64_t down) {
+         static_cast<nut_reg*>(data)->hold(static_cast<unsigned>(code), down);
+     },
+     1},
     reg<&nut_reg::min_clrkey>("min_clrkey", 2, 10),
     reg<&nut_reg::kb_state>("kb_state", 8, 16, kb_wait),
     reg<&nut_reg::key_buf>("key_buf", 8, 16),

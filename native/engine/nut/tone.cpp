@@ -18,11 +18,12 @@ void set_fo(sim_handle& sim, nut_reg& r, int value) {
             // 56 bit times a cycle, and a change is half a wave.
             const double frequency =
                 calcdef_get_clock_frequency(*sim.definition) / (static_cast<double>(period) * 112);
-            r.fo_sound = synth_sound(static_cast<float>(frequency), 0.1f, 0);
+            r.fo_sound = sim.silent ? -1 : synth_sound(static_cast<float>(frequency), 0.1f, 0);
         }
     }
     r.fo = static_cast<uint8_t>(value);
     r.fo_cycle = sim.cycle_count;
+    r.attention = true;
     if (sim.realtime.realtime_on_fo) sim.realtime.realtime_until_cycle = sim.cycle_count + 400;
 }
 
