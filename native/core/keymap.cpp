@@ -2,65 +2,85 @@
 
 #include <algorithm>
 #include <map>
-#include <optional>
-#include <string_view>
+#include <utility>
 
 #include "base/text.h"
 #include "core/app.h"
+#include "core/host_keys.h"
+#include "core/keyboards.h"
+#include "core/settings.h"
+#include "engine/lowpower/lowpower.h"
 #include "face/face.h"
 #include "face/kml.h"
 
 namespace {
-// Legends that a host key stands for, the best first, as faces spell them.
-struct host_key_meaning {
-    int host_key;
-    std::vector<std::string_view> legends;
+constexpr size_t most_bindings = 8;
+
+// Faces spell and space their legends differently: "R ↓", "LAST x".
+struct Spelling {
+    std::string_view name;
+    std::vector<std::string_view> others;
 };
-const std::vector<host_key_meaning>& meanings() {
-    static const std::vector<host_key_meaning> table{
-        {'-', {"−", "–"}},
-        {'*', {"×", "✕", "x"}},
-        {'/', {"÷"}},
-        {'.', {"•", "·", "∙"}},
-        {',', {".", "•", "·", "∙"}},
-        {13, {"ENTER", "ENTER↑", "="}},
-        {8, {"←", "BSP", "CLx", "CL", "C"}},
-        {127, {"CLx", "CL", "C", "←"}},
-        {27, {"CLx", "CL", "C"}},
-        {'c', {"CHS"}},
-        {'d', {"R↓"}},
-        {'e', {"EEX"}},
-        {'l', {"LASTx", "LSTx"}},
-        {'q', {"√x", "√"}},
-        {'r', {"RCL"}},
-        {'s', {"STO"}},
-        {'x', {"x≷y", "x⇄y", "x⇆y", "x↔y", "x<>y"}},
+const std::vector<Spelling>& spellings() {
+    static const std::vector<Spelling> table{
+        {"ENTER↑", {"ENTER", "ENTER^", "ENT↑"}},
+        {"x≷y", {"x⇄y", "x⇆y", "x↔y", "x<>y"}},
+        {"−", {"–", "-"}},
+        {"×", {"✕", "x", "*"}},
+        {"÷", {"/"}},
+        {".", {"•", "·", "∙"}},
+        {"√x", {"√"}},
+        {"1/x", {"¹/x"}},
+        {"yˣ", {"y^x"}},
+        {"LSTx", {"LASTx"}},
+        {"CLx", {}},
+        {"R↓", {}},
+        {"STO", {}},
+        {"RCL", {}},
+        {"CHS", {}},
+        {"EEX", {}},
+        {"R/S", {}},
     };
     return table;
 }
 
-// Faces space their legends differently: "R ↓", "LAST x".
-std::string without_spaces(std::string_view text) {
-    std::string result;
-    std::copy_if(text.begin(), text.end(), std::back_inserter(result),
+std::string name_of_legend(std::string_view legend) {
+    std::string text;
+    std::copy_if(legend.begin(), legend.end(), std::back_inserter(text),
                  [](char c) { return c != ' '; });
-    return result;
+    for (const auto& spelling : spellings()) {
+        const auto same = [&](std::string_view other) { return equal_ignoring_case(text, other); };
+        if (same(spelling.name) ||
+            std::any_of(spelling.others.begin(), spelling.others.end(), same))
+            return std::string(spelling.name);
+    }
+    return text;
 }
-
-const keymap_entry* with_legend(const keymap& keys, std::string_view legend) {
-    const auto it = std::find_if(keys.begin(), keys.end(), [&](const auto& key) {
-        return equal_ignoring_case(without_spaces(key.legend), legend);
-    });
-    return it == keys.end() ? nullptr : &*it;
-}
-
-bool is_printable(int host_key) { return host_key > 32 && host_key < 127; }
 
 // The text lies on the key at rest.
 bool decorates(const qd_face_item& item, const qd_face_key& key) {
     if (item.key_art) return item.key_code == key.code && item.key_state == 0;
     return !item.switch_index && item.x >= key.hit.x && item.x <= key.hit.right() &&
            item.y >= key.hit.y && item.y <= key.hit.bottom();
+}
+
+std::vector<keymap_key> keys_of(const Keyboard& keyboard) {
+    std::vector<keymap_key> keys;
+    for (const auto& row : keyboard.rows) {
+        int code = row.first_code;
+        const char* letter = row.letters;
+        std::string_view names = row.names;
+        while (!names.empty()) {
+            const size_t end = std::min(names.find(' '), names.size());
+            keymap_key key{code, std::string(names.substr(0, end))};
+            if (*letter && *letter != '_') key.letter = *letter;
+            keys.push_back(std::move(key));
+            names.remove_prefix(std::min(end + 1, names.size()));
+            code += code < 0 ? -1 : 1;
+            if (*letter) ++letter;
+        }
+    }
+    return keys;
 }
 
 void collect(const qdq_app& app, const std::vector<kml_command_t>& commands,
@@ -75,10 +95,80 @@ void collect(const qdq_app& app, const std::vector<kml_command_t>& commands,
         }
     }
 }
+
+char upper_case(int character) {
+    return static_cast<char>(character >= 'a' && character <= 'z' ? character - 'a' + 'A'
+                                                                  : character);
+}
+bool is_character(int host_key) { return host_key >= ' ' && host_key <= '~'; }
 }  // namespace
 
+keymap::keymap(std::vector<keymap_key> keys) : keys_(std::move(keys)) {
+    if (const auto eex = find("EEX")) exponent_ = {*eex};
+    bind();
+}
+
+keymap::keymap(const Keyboard& keyboard)
+    : keys_(keys_of(keyboard)), digits_(keyboard.digits), exponent_(keyboard.exponent) {
+    if (const auto eex = find("EEX")) exponent_ = {*eex};
+    bind();
+}
+
+std::optional<int> keymap::find(std::string_view name) const {
+    for (const auto& key : keys_)
+        if (key.name == name) return key.code;
+    return std::nullopt;
+}
+
+std::optional<int> keymap::with_letter(char letter) const {
+    for (const auto& key : keys_)
+        if (key.letter == letter) return key.code;
+    return std::nullopt;
+}
+
+std::optional<int> keymap::meant_by(int host_key, bool alphabetic) const {
+    if (is_character(host_key)) {
+        const char character = upper_case(host_key);
+        const std::string_view name(&character, 1);
+        if (digits_.find(character) != std::string::npos)
+            if (const auto key = find(name)) return key;
+        if (alphabetic) {
+            if (const auto key = with_letter(character)) return key;
+            if (character >= 'A' && character <= 'Z')
+                if (const auto key = find(name)) return key;
+        }
+    }
+    for (const auto meaning : meanings_of(host_key))
+        if (const auto key = find(meaning)) return key;
+    if (host_key >= 'a' && host_key <= 'z')
+        for (const auto& key : keys_)
+            if (!key.name.empty() && upper_case(key.name.front()) == upper_case(host_key))
+                return key.code;
+    return std::nullopt;
+}
+
+void keymap::bind() {
+    for (const bool alphabetic : {false, true})
+        for (const int host_key : host_keys())
+            if (const auto code = meant_by(host_key, alphabetic))
+                bound_[alphabetic].emplace_back(host_key, *code);
+}
+
+std::optional<int> keymap::pressed_by(int host_key, bool alphabetic) const {
+    for (const auto& [host, code] : bound_[alphabetic])
+        if (host == host_key) return code;
+    return std::nullopt;
+}
+
+const keymap* qd_keymap_find(std::string_view model) {
+    static std::map<const Keyboard*, keymap> known;
+    const Keyboard* keyboard = keyboard_of(model);
+    if (!keyboard) return nullptr;
+    return &known.try_emplace(keyboard, *keyboard).first->second;
+}
+
 keymap keymap_of_face(const qd_face& face) {
-    keymap keys;
+    std::vector<keymap_key> keys;
     for (const auto& key : face.keys) {
         double largest = 0;
         std::string legend;
@@ -89,24 +179,27 @@ keymap keymap_of_face(const qd_face& face) {
             // A tall key has its word letter by letter.
             if (item.text_size == largest) legend += item.text;
         }
-        if (!legend.empty()) keys.push_back({key.code, legend});
+        if (!legend.empty()) keys.push_back({key.code, name_of_legend(legend)});
     }
-    return keys;
+    return keymap(std::move(keys));
 }
 
-int key_for_host_key(const keymap& keys, int host_key) {
-    if (is_printable(host_key)) {
-        const auto character = static_cast<char>(host_key);
-        if (const auto* key = with_legend(keys, {&character, 1})) return key->code;
-    }
-    for (const auto& meaning : meanings())
-        if (meaning.host_key == host_key)
-            for (const auto legend : meaning.legends)
-                if (const auto* key = with_legend(keys, legend)) return key->code;
-    if (host_key >= 'a' && host_key <= 'z')
-        for (const auto& key : keys)
-            if (!key.legend.empty() && (key.legend.front() | 0x20) == host_key) return key.code;
-    return -1;
+const keymap& qd_keymap(const qdq_app& app) {
+    const auto played = qd_lp_active_model(*app.machine.sim);
+    if (!played.empty() && played != app.skin.kml.model)
+        if (const keymap* keys = qd_keymap_find(played)) return *keys;
+    return app.skin.keys;
+}
+
+std::vector<int> keys_to_press(const qdq_app& app, int code) {
+    if (&qd_keymap(app) == &app.skin.keys) return {code};
+    return qd_lp_model_keys(*app.machine.sim, code);
+}
+
+std::optional<int> qd_key_lookup(const qdq_app& app, char character) {
+    const keymap& keys = qd_keymap(app);
+    if (const auto key = keys.with_letter(character)) return key;
+    return keys.pressed_by(character, false);
 }
 
 std::vector<int> keys_for_host_key(const qdq_app& app, int host_key) {
@@ -116,6 +209,18 @@ std::vector<int> keys_for_host_key(const qdq_app& app, int host_key) {
             collect(app, rule.commands, keys);
             if (!keys.empty()) return keys;
         }
-    const int key = key_for_host_key(app.skin.keys, host_key);
-    return key < 0 ? std::vector<int>{} : std::vector<int>{key};
+    const auto key = qd_keymap(app).pressed_by(host_key, settings().alphabetic_keys);
+    return key ? keys_to_press(app, *key) : std::vector<int>{};
 }
+
+std::vector<int> qd_key_bindings(const qdq_app& app, int code) {
+    std::vector<int> bound;
+    for (const int host_key : host_keys()) {
+        if (bound.size() == most_bindings) break;
+        if (keys_for_host_key(app, host_key) == std::vector{code}) bound.push_back(host_key);
+    }
+    return bound;
+}
+
+void qd_set_keymap_alphabetic(bool alphabetic) { settings().alphabetic_keys = alphabetic; }
+bool qd_keymap_alphabetic() { return settings().alphabetic_keys; }

@@ -10,8 +10,12 @@
 #include "face/preflight.h"
 
 struct Settings {
-    std::string open_error;  // why the last calculator could not be opened
+    std::string open_error;    // why the last calculator could not be opened
+    std::string state_notice;  // what became of the last saved state
+    std::string user_modules;  // folder of the modules that the user has
     std::vector<CatalogEntry> catalog;
+    bool alphabetic_keys = false;  // the host keyboard's scheme
+    bool host_clock = true;        // the calculators' clocks follow the computer's
 
     struct CheckedSkin {
         std::string stamp;  // of the files that the answer depends on

@@ -99,7 +99,8 @@ bool view_open(qdq_app& app, std::string& error) {
     auto shown = qd_face_open(app.skin.kml, app.skin.path, error);
     if (!shown) return false;
     app.view.shown = std::move(*shown);
-    app.skin.keys = keymap_of_face(*app.view.shown.face);
+    const keymap* known = qd_keymap_find(app.skin.kml.model);
+    app.skin.keys = known ? *known : keymap_of_face(*app.view.shown.face);
     start_display(app);
     return true;
 }

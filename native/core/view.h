@@ -17,7 +17,7 @@ struct qdq_app;
 struct Skin {
     std::string path;
     kml_t kml;
-    keymap keys;  // from the legends of the face
+    keymap keys;
 };
 
 // Made for one skin, and swapped whole with it.

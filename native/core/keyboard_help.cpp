@@ -1,0 +1,47 @@
+// The keyboard reference: which keys of the computer press which keys of the calculator.
+#include <algorithm>
+
+#include "core/app.h"
+#include "core/host_keys.h"
+#include "core/keymap.h"
+
+namespace {
+constexpr const char* semantic =
+    "Digits and + - * / press themselves. A letter presses the function that it stands for: S is\n"
+    "STO, R is RCL. To press keys by the letters printed on them, choose the alphabetic keyboard\n"
+    "in the settings.\n";
+constexpr const char* alphabetic =
+    "Letters press the keys that are labelled with them; other letters press the function that\n"
+    "they stand for. Digits and + - * / press themselves. For functions first, choose the "
+    "semantic\n"
+    "keyboard in the settings.\n";
+
+constexpr size_t name_width = 10;
+
+size_t characters(const std::string& text) {
+    return static_cast<size_t>(
+        std::count_if(text.begin(), text.end(), [](char c) { return (c & 0xC0) != 0x80; }));
+}
+
+std::string caps(const qdq_app& app, int code) {
+    std::string all;
+    for (const int host_key : qd_key_bindings(app, code))
+        all += (all.empty() ? "" : ", ") + qd_keymap_host_cap(host_key);
+    return all;
+}
+}  // namespace
+
+std::string qd_keyboard_help(const qdq_app& app) {
+    std::string text = qd_keymap_alphabetic() ? alphabetic : semantic;
+    text += '\n';
+    for (const auto& key : qd_keymap(app).keys()) {
+        const auto pressed = keys_to_press(app, key.code);
+        if (pressed.size() != 1) continue;
+        const auto host = caps(app, pressed.front());
+        if (host.empty()) continue;
+        const size_t width = characters(key.name);
+        text += key.name + std::string(width < name_width ? name_width - width : 1, ' ') + host;
+        text += '\n';
+    }
+    return text;
+}
