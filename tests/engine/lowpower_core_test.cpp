@@ -257,6 +257,27 @@ TEST(PicTimers, CountAndRaiseTheirFlags) {
     EXPECT_EQ(core[sfr::tmr0], 10);
 }
 
+TEST(PicTimers, PwmPulsesComeOncePerPeriod) {
+    Core core("loop: BRA loop");
+    std::string edges;
+    core.pic->hooks.pins = [&] {
+        edges += std::to_string(core.pic->pwm[1]) + "@" + std::to_string(core.pic->cycle) + " ";
+    };
+    core[sfr::pr2] = 19;
+    core[sfr::ccpr2l] = 2;
+    pic_write(*core.pic, sfr::ccp2con, 0x0C);
+    pic_write(*core.pic, sfr::t2con, 0x04);
+    EXPECT_EQ(edges, "0@0 1@0 ");
+    pic_write(*core.pic, sfr::trisc, 0);
+    edges.clear();
+    core.run(20);
+    EXPECT_EQ(pic_read(*core.pic, sfr::portc), 0x02);
+    core.run(30);
+    // The duty counts from the first whole period on.
+    EXPECT_EQ(edges, "0@28 1@40 0@48 ");
+    EXPECT_EQ(pic_read(*core.pic, sfr::portc), 0);
+}
+
 TEST(PicInterrupts, SaveWhatTheirReturnRestores) {
     Core core(R"(
         BRA main

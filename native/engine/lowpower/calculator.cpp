@@ -54,7 +54,7 @@ void build_keys(lp_calc& c) {
 
 void sound(lp_calc& c, bool on, double hz) {
     if (c.sound_id >= 0) stop_sound(c.sound_id);
-    c.sound_id = on && hz > 0 ? synth_sound(static_cast<float>(hz), 0.1f, 0) : -1;
+    c.sound_id = on && hz > 0 && !c.sim.silent ? synth_sound(static_cast<float>(hz), 0.1f, 0) : -1;
 }
 
 void apply_keep_awake(lp_calc& c) {

@@ -151,6 +151,7 @@ bool qd_lp_copy_for_readback(sim_handle& to_sim, const sim_handle& from_sim) {
     lp_calc* to = lp_calc_of(to_sim);
     const lp_calc* from = lp_calc_of(from_sim);
     if (!to || !from || to->own_type != from->own_type) return false;
+    lp_board_quiet(to->board);
     to->board.on = {};
     to->board.on.wall_clock = from->board.on.wall_clock;
     static_cast<lp_board_state&>(to->board) = from->board;
