@@ -137,6 +137,7 @@ struct sim_handle {
     void* processor = nullptr;  // the processor chip's data block, for the processor's own files
 
     bool running = false;
+    bool silent = false;  // a copy that nobody hears
     bool io_pause = false;
     uint64_t cycle_count = 0;
     uint64_t last_time_us = 0;

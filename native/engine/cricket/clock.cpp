@@ -45,7 +45,7 @@ void new_second(sim_handle& sim, state& r, int64_t t) {
     if (!r.alarm_active || (r.cl ^ r.al) & time_of_day) return;
     r.alarm_active = false;
     sim_debug_event(sim, 4);
-    cricket_beep(r);
+    cricket_beep(sim, r);
 }
 
 }  // namespace

@@ -112,7 +112,7 @@ void cricket_set_frozen_clock(sim_handle&, double seconds);
 // The stopwatch.
 int64_t cricket_stopwatch_value(uint64_t digits);             // in hundredths
 void cricket_refresh_stopwatch(sim_handle&, cricket_state&);  // only while it runs
-void cricket_beep(cricket_state&);
+void cricket_beep(const sim_handle&, cricket_state&);
 
 // The display.
 constexpr uint64_t cricket_display_us = 6'500'000;  // it goes dark after that
