@@ -8,6 +8,9 @@
 #include <optional>
 #include <string>
 
+#include "bridge/firmware.h"
+#include "bridge/states.h"
+
 struct qdq_app;  // one open calculator
 
 void qdq_close(qdq_app*);

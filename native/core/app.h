@@ -4,10 +4,12 @@
 #include "core/clock.h"
 #include "core/input.h"
 #include "core/machine.h"
+#include "core/peripherals.h"
 #include "core/view.h"
 
 struct qdq_app {
     Machine machine;
+    Peripherals peripherals;
     Skin skin;
     Presentation view;
     Input input;

@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "core/settings.h"
 #include "engine/calcdef.h"
+#include "engine/lowpower/lowpower.h"
 #include "engine/tables.h"
 
 namespace {
@@ -18,30 +19,43 @@ std::string definition_for(const std::string& skin_path, const std::string& mode
 }
 }  // namespace
 
-std::unique_ptr<qdq_app> qd_open(const std::string& skin_path, std::string& error) {
-    auto skin = read_kml_file(skin_path, error);
-    if (!skin) return nullptr;
-    if (!is_model_name(skin->model)) {
+bool read_skin(Skin& skin, const std::string& skin_path, std::string& definition_path,
+               std::string& error) {
+    auto kml = read_kml_file(skin_path, error);
+    if (!kml) return false;
+    if (!is_model_name(kml->model)) {
         error = skin_path + ": the skin does not say which calculator model it is for";
-        return nullptr;
+        return false;
     }
-    const auto definition = definition_for(skin_path, skin->model);
-    if (definition.empty()) {
+    definition_path = definition_for(skin_path, kml->model);
+    if (definition_path.empty()) {
         error = format_text("The calculator's definition, %s.qcf, is missing beside its skin.",
-                            skin->model.c_str());
-        return nullptr;
+                            kml->model.c_str());
+        return false;
     }
+    skin.path = skin_path;
+    skin.kml = std::move(*kml);
+    return true;
+}
+
+std::unique_ptr<qdq_app> qd_open(const std::string& skin_path, std::string& error) {
     auto app = std::make_unique<qdq_app>();
-    app->skin.path = skin_path;
-    app->skin.kml = std::move(*skin);
-    if (!view_open(*app, error) || !machine_open(app->machine, definition, error)) return nullptr;
-    machine_set_switches(app->machine, app->skin.kml);
+    std::string definition;
+    if (!read_skin(app->skin, skin_path, definition, error) || !view_open(*app, error) ||
+        !machine_open(app->machine, definition, error))
+        return nullptr;
+    machine_set_switches(*app->machine.sim, app->skin.kml);
+    qd_machine_bound(*app, nullptr);
     qd_draw(*app);
     return app;
 }
 
-const std::string& qd_active_model(const qdq_app& app) {
-    return calcdef_get_model_name(*app.machine.sim->definition);
+std::string qd_active_model(const qdq_app& app) {
+    const sim_handle& sim = *app.machine.sim;
+    // A low-power board plays other models too.
+    const std::string_view played = qd_lp_active_model(sim);
+    return played.empty() ? calcdef_get_model_name(*sim.definition) : std::string(played);
 }
 
 bool qd_is_hp75(const qdq_app& app) { return app.machine.sim->arch == arch_capricorn; }
+bool qd_is_hp65(const qdq_app& app) { return qd_active_model(app) == "65"; }

@@ -1,10 +1,14 @@
 #include "core/machine.h"
 
+#include <utility>
+
 #include "engine/tables.h"
 #include "face/kml.h"
 
-bool machine_open(Machine& machine, const std::string& definition_path, std::string& error) {
-    auto show = [&machine](int digits, const segment_words& words) {
+namespace {
+
+display_receiver shown_by(Machine& machine) {
+    return [&machine](int digits, const segment_words& words) {
         segment_words shown{};
         for (size_t i = 0; i < shown.size() && i < static_cast<size_t>(digits); ++i)
             shown[i] = words[i];
@@ -12,7 +16,19 @@ bool machine_open(Machine& machine, const std::string& definition_path, std::str
         machine.display = shown;
         machine.display_changed = true;
     };
-    auto sim = sim_init(definition_path, show, error);
+}
+
+void take_over(Machine& machine) {
+    if (machine.sim) machine.sim->on_display = shown_by(machine);
+    machine.display_changed = true;
+    machine.keys_down.clear();
+    ++machine.restarts;
+}
+
+}  // namespace
+
+bool machine_open(Machine& machine, const std::string& definition_path, std::string& error) {
+    auto sim = sim_init(definition_path, shown_by(machine), error);
     if (!sim) return false;
     machine.sim = std::move(sim);
     machine.definition_path = definition_path;
@@ -20,10 +36,18 @@ bool machine_open(Machine& machine, const std::string& definition_path, std::str
     return true;
 }
 
-void machine_set_switches(Machine& machine, const kml_t& skin) {
+void machine_swap(Machine& machine, Machine& other) {
+    std::swap(machine.sim, other.sim);
+    std::swap(machine.definition_path, other.definition_path);
+    std::swap(machine.display, other.display);
+    take_over(machine);
+    take_over(other);
+}
+
+void machine_set_switches(sim_handle& sim, const kml_t& skin) {
     for (size_t n = 0; n < skin.switches.size(); ++n)
         if (const auto& s = skin.switches[n])
-            sim_set_switch(*machine.sim, static_cast<int>(n), s->default_position);
+            sim_set_switch(sim, static_cast<int>(n), s->default_position);
 }
 
 bool has_rollover(const Machine& machine) { return machine.sim->arch == arch_nut; }

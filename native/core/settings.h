@@ -1,11 +1,15 @@
 // What is one for the whole process, whatever calculators are open.
 #pragma once
 
+#include <cstdint>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "base/clock.h"
+#include "core/audio.h"
 #include "core/catalog.h"
 #include "face/preflight.h"
 
@@ -16,6 +20,8 @@ struct Settings {
     std::vector<CatalogEntry> catalog;
     bool alphabetic_keys = false;  // the host keyboard's scheme
     bool host_clock = true;        // the calculators' clocks follow the computer's
+    int64_t (*wall_clock)() = get_wall_clock_us;
+    std::unique_ptr<SoundDevice> sound;  // none while the program is silent
 
     struct CheckedSkin {
         std::string stamp;  // of the files that the answer depends on

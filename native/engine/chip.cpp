@@ -67,11 +67,15 @@ bool sim_read_register(const chip& of, int index, int element, uint64_t& value) 
     return reg != nullptr;
 }
 
-bool sim_write_register(chip& of, int index, int element, uint64_t value) {
+bool sim_register_accepts(const chip& of, int index, int element, uint64_t value) {
     const reg_detail* reg = find_element(of, index, element);
     if (!reg || !reg->set) return false;
-    if (reg->valid ? !reg->valid(of.data.get(), value) : value > reg->highest) return false;
-    reg->set(of.data.get(), element, value);
+    return reg->valid ? reg->valid(of.data.get(), value) : value <= reg->highest;
+}
+
+bool sim_write_register(chip& of, int index, int element, uint64_t value) {
+    if (!sim_register_accepts(of, index, element, value)) return false;
+    of.detail->regs[static_cast<size_t>(index)].set(of.data.get(), element, value);
     sim_record_mark(*of.sim, "Register write");
     return true;
 }

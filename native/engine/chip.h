@@ -147,6 +147,7 @@ chip* sim_find_chip_of_type(sim_handle&, int type);
 // Named registers; every index is checked, and a value must keep to the register's own rule.
 int sim_find_register(const chip&, std::string_view name);  // -1 when absent
 bool sim_read_register(const chip&, int index, int element, uint64_t& value);
+bool sim_register_accepts(const chip&, int index, int element, uint64_t value);
 bool sim_write_register(chip&, int index, int element, uint64_t value);
 std::optional<uint64_t> sim_register(const chip&, std::string_view name, int element = 0);
 

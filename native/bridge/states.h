@@ -1,0 +1,26 @@
+// Saving a calculator's state and starting it afresh. Included by qdq.h.
+#pragma once
+
+#include <optional>
+#include <string>
+
+struct qdq_app;
+
+// It can be saved now: no key is held, and no card is under way.
+bool qdq_save_ready(const qdq_app*);
+bool qdq_state_save(qdq_app*, const std::string& path);
+// On failure the calculator runs on unchanged, and the notice says why.
+bool qdq_state_restore(qdq_app*, const std::string& path);
+const std::string& qdq_state_notice();  // empty when there is nothing to say
+// The calculator that a saved state belongs to, by a name that qdq_catalog_resolve knows.
+std::optional<std::string> qdq_state_model(const std::string& path);
+
+void qdq_reset(qdq_app*);  // the processor; memory stays
+// As it left the factory. The fresh state is saved to the path first; if that fails, nothing
+// changes.
+bool qdq_factory_reset(qdq_app*, const std::string& path);
+// An HP-41 with clear memory.
+bool qdq_hp41_new(qdq_app*, bool remove_modules);
+
+// The folder of the user's own module files, where saved states look for them too.
+void qdq_set_user_modules(const std::string& folder);

@@ -1,0 +1,6 @@
+#include "core/sockets.h"
+
+Sockets& sockets() {
+    static Sockets all;
+    return all;
+}

@@ -1,0 +1,142 @@
+#include "core/state_file.h"
+
+#include <algorithm>
+
+#include "base/atomic_file.h"
+#include "base/files.h"
+#include "base/text.h"
+#include "core/app.h"
+#include "core/firmware.h"
+#include "core/module_files.h"
+#include "core/rebuild.h"
+#include "core/settings.h"
+#include "core/sockets.h"
+#include "engine/calcdef.h"
+
+namespace {
+
+constexpr size_t largest_state = 64u << 20;
+
+const std::string& model_of(const sim_handle& sim) {
+    return calcdef_get_model_name(*sim.definition);
+}
+
+// The folder of the skin, if that is how the catalogue calls the calculator.
+std::string name_of_skin(const std::string& path) {
+    for (const auto& entry : settings().catalog)
+        if (entry.skin == path) return entry.folder;
+    return {};
+}
+
+// The definition with the firmware that the state was saved with.
+std::string definition_of(const qdq_app& app, const SavedState& state, std::string& error) {
+    const std::string& current = app.machine.definition_path;
+    if (state.firmware == qd_firmware_current(app)) return current;
+    const auto offered = qd_firmware_names(app);
+    if (std::ranges::find(offered, state.firmware) != offered.end())
+        return folder_of(current) + state.firmware + ".qcf";
+    error = equal_ignoring_case(state.model, model_of(*app.machine.sim))
+                ? format_text("The saved state needs the firmware \"%s\", which is not there.",
+                              printable(state.firmware).c_str())
+                : format_text("The saved state belongs to another calculator, the \"%s\".",
+                              printable(state.model).c_str());
+    return {};
+}
+
+bool find_modules(const qdq_app& app, SavedState& state, std::string& error) {
+    for (auto& module : state.machine.modules) {
+        const auto path = find_module_file(app, module.path, module.digest);
+        if (!path) {
+            error = format_text("The module in port %d, \"%s\", is not among the module files.",
+                                module.port, printable(module.path).c_str());
+            return false;
+        }
+        module.path = *path;
+    }
+    return true;
+}
+
+using Steps = std::vector<std::function<void(qdq_app&)>>;
+
+bool read_sections(const SavedState& state, Steps& steps, std::string& error) {
+    for (const auto& section : sockets().state_sections) {
+        const auto saved = std::ranges::find_if(
+            state.sections, [&](const auto& one) { return one.name == section.element; });
+        steps.push_back(section.read(saved == state.sections.end() ? nullptr : &*saved, error));
+        if (!steps.back()) return false;
+    }
+    return true;
+}
+
+bool restore(qdq_app& app, const std::string& path, std::string& error) {
+    const auto bytes = read_whole(path, largest_state);
+    if (!bytes) {
+        error = "The saved state cannot be read.";
+        return false;
+    }
+    auto state = read_state(*bytes, error);
+    if (!state) return false;
+    const std::string definition = definition_of(app, *state, error);
+    Steps steps;
+    if (definition.empty() || !find_modules(app, *state, error) ||
+        !read_sections(*state, steps, error))
+        return false;
+    const auto fill = [&](sim_handle& fresh, std::string& reason) {
+        if (!equal_ignoring_case(model_of(fresh), state->model)) {
+            reason = format_text("The saved state belongs to another calculator, the \"%s\".",
+                                 printable(state->model).c_str());
+            return false;
+        }
+        restore_switches(fresh, state->machine.switches);
+        return restore_modules(fresh, state->machine, reason) &&
+               restore_contents(fresh, state->machine, reason);
+    };
+    if (!qd_reconfigure(app, definition, fill, error)) return false;
+    for (const auto& step : steps) step(app);
+    return true;
+}
+
+}  // namespace
+
+bool qd_save_ready(const qdq_app& app) {
+    const bool keys = !app.machine.keys_down.empty() || !app.input.waiting.empty();
+    return !keys &&
+           std::ranges::none_of(sockets().busy, [&](const auto busy) { return busy(app); });
+}
+
+std::string state_text(const qdq_app& app, sim_handle& sim) {
+    sim_event(sim, event_save_start);
+    SavedState state{
+        model_of(sim), qd_firmware_current(app), name_of_skin(app.skin.path), snapshot_of(sim), {}};
+    sim_event(sim, event_save_done);
+    for (const auto& section : sockets().state_sections)
+        if (auto saved = section.save(app)) state.sections.push_back(std::move(*saved));
+    return write_xml(write_state(state));
+}
+
+bool qd_state_save(qdq_app& app, const std::string& path) {
+    if (path.empty()) return false;
+    qd_release(app);
+    return qd_write_file_atomic(path, state_text(app, *app.machine.sim));
+}
+
+bool qd_state_restore(qdq_app& app, const std::string& path) {
+    std::string error;
+    const bool ok = restore(app, path, error);
+    qd_state_notice_set(ok ? std::string() : std::move(error));
+    return ok;
+}
+
+void qd_state_notice_set(std::string text) { settings().state_notice = std::move(text); }
+const std::string& qd_state_notice() { return settings().state_notice; }
+
+std::optional<std::string> qd_state_model(const std::string& path) {
+    std::string error;
+    const auto bytes = read_whole(path, largest_state);
+    const auto state = bytes ? read_state(*bytes, error) : std::nullopt;
+    if (!state) return std::nullopt;
+    for (const auto& entry : settings().catalog)
+        if (entry.folder == state->skin && equal_ignoring_case(entry.name, state->model))
+            return state->skin;
+    return state->model;
+}
