@@ -1,8 +1,8 @@
 # What the program needs on a machine, by the names of Debian's packages, and how it gets there.
 # Sourced by ./run and ./check.
 
-to_build="g++ cmake ninja-build qt6-base-dev qt6-wayland libxml2-dev libpng-dev libstb-dev
-          fonts-dejavu-core fonts-texgyre fonts-inconsolata fonts-jetbrains-mono"
+to_build="g++ cmake ninja-build qt6-base-dev qt6-wayland libxml2-dev libpng-dev libpulse-dev
+          libstb-dev fonts-dejavu-core fonts-texgyre fonts-inconsolata fonts-jetbrains-mono"
 to_check="libgtest-dev clang-format"
 
 # Installs those of the given packages that are missing.

@@ -5,11 +5,16 @@
 
 #include "base/clock.h"
 #include "core/app.h"
+#include "core/settings.h"
+#include "core/sockets.h"
+#include "engine/nut/phineas.h"
 
 namespace {
-constexpr uint64_t host_budget_us = 16'000;  // of a tick, so that the window stays responsive
-constexpr uint64_t slice = 1000;             // cycles between two looks at the host's clock
-constexpr double still_enough = 1;           // longer than a blinking display stays the same
+// Of a tick, so that the window stays responsive; a calculator that runs as fast as possible would
+// use all of it, and leaves some to the window.
+constexpr uint64_t host_budget_us = 16'000, greedy_budget_us = 11'000;
+constexpr uint64_t slice = 1000;    // cycles between two looks at the host's clock
+constexpr double still_enough = 1;  // longer than a blinking display stays the same
 
 // Input waits for its moment between cycles, so that no key press is too short to be seen.
 void run(qdq_app& app, uint64_t cycles) {
@@ -21,28 +26,66 @@ void run(qdq_app& app, uint64_t cycles) {
         input_deliver(app);
     }
 }
+
+void pass_clock_time(sim_handle& sim, double seconds) {
+    phineas_advance_cycles(sim,
+                           static_cast<uint64_t>(std::lround(seconds * phineas_cycles_per_second)));
+}
+
+// Also makes up for time in which no tick came, such as the computer's sleep.
+void follow_host_clock(qdq_app& app) {
+    auto& sim = *app.machine.sim;
+    auto& told = app.clock.host_clock;
+    phineas_set_real_time(sim, settings().host_clock);
+    if (!settings().host_clock) {
+        told = 0;
+        return;
+    }
+    constexpr int64_t cycle_us = 1'000'000 / phineas_cycles_per_second + 1;
+    const int64_t now = settings().wall_clock();
+    if (!told || now < told) told = now;
+    if (now - told < cycle_us) return;
+    const auto cycles = (now - told) * phineas_cycles_per_second / 1'000'000;
+    phineas_advance_cycles(sim, static_cast<uint64_t>(cycles));
+    told += cycles * 1'000'000 / phineas_cycles_per_second;
+}
 }  // namespace
 
 void qd_tick(qdq_app& app, double seconds) {
     auto& clock = app.clock;
     auto& sim = *app.machine.sim;
+    seconds = std::max(seconds, 0.0);
+    for (const auto& step : sockets().tick_steps) step(app, seconds);
     if (!sim.running) {
         clock.owed = 0;
+        clock.still_seconds += seconds;
         input_deliver(app);
         return;
     }
+    follow_host_clock(app);
+
     const uint64_t cycle_count = sim.cycle_count;
-    const uint64_t end = get_elapsed_time_us() + host_budget_us;
-    double left = clock.owed + std::max(seconds, 0.0);
+    const bool greedy = clock.speed == 0;
+    const uint64_t end = get_elapsed_time_us() + (greedy ? greedy_budget_us : host_budget_us);
+    double left = clock.owed + seconds;
+    bool asleep = false;  // what sleeps cannot be hurried
     while (true) {
-        const double rate =
-            sim.cycles_per_us * 1e6 * (sim_in_realtime(sim) ? 1 : clock.speed);  // cycles a second
-        const auto cycles = static_cast<uint64_t>(std::min(left * rate, double{slice}));
-        if (!cycles) break;
-        run(app, cycles);
-        left -= static_cast<double>(cycles) / rate;
+        const uint64_t before = sim.cycle_count;
+        if (greedy && !asleep && !sim_in_realtime(sim)) {
+            run(app, slice);
+        } else {
+            const double speed = greedy || sim_in_realtime(sim) ? 1 : clock.speed;
+            const double rate = sim.cycles_per_us * 1e6 * speed;  // cycles a second
+            const auto cycles = static_cast<uint64_t>(std::min(left * rate, double{slice}));
+            if (!cycles) break;
+            run(app, cycles);
+            left -= static_cast<double>(cycles) / rate;
+        }
+        asleep = sim.cycle_count == before;
         if (get_elapsed_time_us() >= end) {
-            left = std::fmod(left, 1 / rate);
+            // The chip that counts cycles still gets those that are dropped.
+            if (!settings().host_clock && !greedy) pass_clock_time(sim, left * clock.speed);
+            left = 0;
             break;
         }
     }
@@ -54,3 +97,23 @@ void qd_tick(qdq_app& app, double seconds) {
 }
 
 bool qd_idle(const qdq_app& app) { return app.clock.still_seconds >= still_enough; }
+
+bool qd_pause(qdq_app& app) {
+    auto& sim = *app.machine.sim;
+    const bool was_running = sim.running;
+    if (was_running) {
+        qd_release(app);
+        sim_stop(sim);
+    } else {
+        sim_start(sim);
+    }
+    app.clock.still_seconds = 0;
+    return was_running;
+}
+
+bool qd_set_speed(qdq_app& app, double factor) {
+    if (factor != 0 && !(factor >= 0.1 && factor <= 16)) return false;
+    app.clock.speed = factor;
+    app.clock.owed = 0;
+    return true;
+}

@@ -1,0 +1,24 @@
+// The beeper's sound on its way to the sound device.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+constexpr unsigned sound_rate = 44'100;  // samples a second, one channel
+
+struct SoundDevice {
+    virtual ~SoundDevice() = default;
+    virtual double waiting() = 0;  // seconds of sound that it has and nobody has heard yet
+    virtual bool play(std::span<const int16_t> samples) = 0;
+};
+
+// The user's, by way of PulseAudio; none when there is none.
+std::unique_ptr<SoundDevice> open_sound_device();
+
+// True when sound can be heard, also when it could before.
+bool qd_audio_start(std::unique_ptr<SoundDevice> (*open)() = open_sound_device);
+void qd_audio_stop();
+// To be called several times a second: keeps the device supplied, but never so much that a beep
+// comes late.
+void qd_audio_pump();
