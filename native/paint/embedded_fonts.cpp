@@ -9,8 +9,11 @@
 #define EMBEDDED(name) \
     std::string_view(name##_first, static_cast<size_t>(name##_end - name##_first))
 
-#ifdef QDQ_BOLD_FONT
-EMBED(bold_font, QDQ_BOLD_FONT);
+#ifdef QDQ_BOLD_TEXT
+EMBED(bold_font, QDQ_BOLD_TEXT);
+#endif
+#ifdef QDQ_BOLD_SIGNS
+EMBED(bold_signs_font, QDQ_BOLD_SIGNS);
 #endif
 #ifdef QDQ_INCONSOLATA
 EMBED(inconsolata_font, QDQ_INCONSOLATA);
@@ -19,13 +22,18 @@ EMBED(inconsolata_font, QDQ_INCONSOLATA);
 EMBED(jetbrains_mono_font, QDQ_JETBRAINS_MONO);
 #endif
 
-FontRef qd_bold_font() {
-#ifdef QDQ_BOLD_FONT
-    static const FontRef font = open_font(std::string(EMBEDDED(bold_font)));
-    return font;
-#else
-    return nullptr;
+FontRef qd_bold_font_for(std::string_view text) {
+    static const std::vector<FontRef> fonts = {
+#ifdef QDQ_BOLD_TEXT
+        open_font(std::string(EMBEDDED(bold_font))),
 #endif
+#ifdef QDQ_BOLD_SIGNS
+        open_font(std::string(EMBEDDED(bold_signs_font))),
+#endif
+    };
+    for (const FontRef& font : fonts)
+        if (font && font_has_text(*font, text)) return font;
+    return nullptr;
 }
 
 const std::vector<ScreenFont>& qd_screen_fonts() {

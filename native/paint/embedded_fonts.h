@@ -2,12 +2,14 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "paint/font.h"
 
-// A bold sans-serif font with arrows and mathematical signs; none when the build found none.
-FontRef qd_bold_font();
+// A bold sans-serif font that has all characters of the text, arrows and mathematical signs among
+// them; none when the build found none.
+FontRef qd_bold_font_for(std::string_view text);
 
 // Monospaced fonts for displays and screens; those that the build did not find are missing.
 struct ScreenFont {
