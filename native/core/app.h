@@ -2,8 +2,11 @@
 #pragma once
 
 #include "core/clock.h"
+#include "core/dot_matrix.h"
 #include "core/input.h"
 #include "core/machine.h"
+#include "core/overlays.h"
+#include "core/paper.h"
 #include "core/peripherals.h"
 #include "core/view.h"
 
@@ -12,6 +15,9 @@ struct qdq_app {
     Peripherals peripherals;
     Skin skin;
     Presentation view;
+    DotMatrix dots;
+    PrinterPaper paper;
+    OverlayChoice overlay;
     Input input;
     Clock clock;
 };

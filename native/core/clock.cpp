@@ -55,6 +55,7 @@ void qd_tick(qdq_app& app, double seconds) {
     auto& clock = app.clock;
     auto& sim = *app.machine.sim;
     seconds = std::max(seconds, 0.0);
+    qd_paper_advance(app, seconds);
     for (const auto& step : sockets().tick_steps) step(app, seconds);
     if (!sim.running) {
         clock.owed = 0;
@@ -96,7 +97,9 @@ void qd_tick(qdq_app& app, double seconds) {
     clock.still_seconds = still ? clock.still_seconds + seconds : 0;
 }
 
-bool qd_idle(const qdq_app& app) { return app.clock.still_seconds >= still_enough; }
+bool qd_idle(const qdq_app& app) {
+    return app.clock.still_seconds >= still_enough && !app.paper.on_face.moving();
+}
 
 bool qd_pause(qdq_app& app) {
     auto& sim = *app.machine.sim;

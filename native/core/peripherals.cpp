@@ -30,9 +30,7 @@ std::string_view type_of(const chip& c) { return get_chip_type_info(c.detail->ty
 
 struct receiver {
     qdq_app& app;
-    void operator()(printed_line& line) const {
-        if (const auto print = sockets().line_printed) print(app, line);
-    }
+    void operator()(printed_line& line) const { qd_line_printed(app, line); }
     void operator()(std::unique_ptr<crc_card>& card) const {
         if (const auto take = sockets().card_returned) take(app, std::move(card));
     }

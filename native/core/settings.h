@@ -11,6 +11,7 @@
 #include "base/clock.h"
 #include "core/audio.h"
 #include "core/catalog.h"
+#include "display/overlay.h"
 #include "face/preflight.h"
 
 struct Settings {
@@ -18,7 +19,10 @@ struct Settings {
     std::string state_notice;  // what became of the last saved state
     std::string user_modules;  // folder of the modules that the user has
     std::vector<CatalogEntry> catalog;
+    OverlayLibrary overlays;
+    int hp41_font = 0;             // of its display; 0: segments
     bool alphabetic_keys = false;  // the host keyboard's scheme
+    bool guise = true;             // low-power boards show the keys of the model that they play
     bool host_clock = true;        // the calculators' clocks follow the computer's
     int64_t (*wall_clock)() = get_wall_clock_us;
     std::unique_ptr<SoundDevice> sound;  // none while the program is silent

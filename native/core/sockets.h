@@ -38,8 +38,9 @@ struct Sockets {
         bool (*present)(const qdq_app&) = nullptr;
         bool (*type)(qdq_app&, char32_t) = nullptr;
     } typewriter;
+    // Files of the overlay library that belong to what is plugged in.
+    std::vector<std::vector<std::string> (*)(const qdq_app&)> module_overlays;
     // What chips report.
-    void (*line_printed)(qdq_app&, const printed_line&) = nullptr;
     void (*card_returned)(qdq_app&, std::unique_ptr<crc_card>) = nullptr;
 };
 

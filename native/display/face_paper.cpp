@@ -115,6 +115,10 @@ qd_rect FacePaper::area() const {
     return art_->printhead ? around(art_->slot, art_->printhead->place.sweep) : art_->slot;
 }
 
+int FacePaper::pixels_a_dot() const {
+    return art_ ? (art_->slot.w + paper_columns - 1) / paper_columns : 1;
+}
+
 void FacePaper::paint(const Paper& paper, const paper_ink& ink, uint32_t colour,
                       const Canvas& picture, const qd_rect& part) const {
     if (!art_) return;

@@ -24,8 +24,8 @@ paper_ink ink_of_paper(const Paper& paper, const PrinterCharacters& characters, 
 
 class FacePaper {
 public:
-    FacePaper() = default;
-    explicit FacePaper(qd_paper_art art) : art_(std::move(art)) {}
+    // For another face or size; lines that are on their way stay so.
+    void set_art(std::optional<qd_paper_art> art) { art_ = std::move(art); }
 
     void line_arrived();
     void reset() { behind_ = 0; }  // the paper stands still
@@ -39,7 +39,8 @@ public:
     };
     // Nothing while the face shows no paper.
     std::optional<View> view(const Paper& paper) const;
-    qd_rect area() const;  // all that printing paints again
+    qd_rect area() const;      // all that printing paints again
+    int pixels_a_dot() const;  // rounded up
 
     // Over the face without paper.
     void paint(const Paper& paper, const paper_ink& ink, uint32_t colour, const Canvas& picture,

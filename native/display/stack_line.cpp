@@ -180,19 +180,20 @@ qd_y_places qd_y_line(const qd_y_format& format, uint64_t value, uint64_t high) 
     return places;
 }
 
+char qd_y_character(const qd_y_place& place) {
+    if (place.code < 10) return static_cast<char>('0' + place.code);
+    if (place.code == qd_y_place::y_minus) return '-';
+    if (place.code >= qd_y_place::y_lower_a)
+        return static_cast<char>('a' + place.code - qd_y_place::y_lower_a);
+    if (place.code >= qd_y_place::y_upper_a)
+        return static_cast<char>('A' + place.code - qd_y_place::y_upper_a);
+    return ' ';
+}
+
 std::string qd_y_text(const qd_y_places& places) {
     std::string text;
     for (const qd_y_place& place : places) {
-        if (place.code < 10)
-            text += static_cast<char>('0' + place.code);
-        else if (place.code == qd_y_place::y_minus)
-            text += '-';
-        else if (place.code >= qd_y_place::y_lower_a)
-            text += static_cast<char>('a' + place.code - qd_y_place::y_lower_a);
-        else if (place.code >= qd_y_place::y_upper_a)
-            text += static_cast<char>('A' + place.code - qd_y_place::y_upper_a);
-        else
-            text += ' ';
+        text += qd_y_character(place);
         if (place.mark) text += place.mark == 1 ? '.' : ',';
     }
     return text;

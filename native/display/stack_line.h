@@ -31,6 +31,8 @@ struct qd_y_format {
 // What a Voyager shows its numbers with. It is read off its display and X, for every firmware keeps
 // its modes elsewhere; nothing while the display shows no number.
 std::optional<qd_y_format> qd_stack_y_read(sim_handle& sim);
+// The same for an HP-41, from its flags.
+std::optional<qd_y_format> qd_hp41_y_format(sim_handle& sim);
 
 struct qd_y_place {
     uint8_t code = y_blank;  // 0 to 9, or one of these
@@ -43,6 +45,7 @@ using qd_y_places = std::array<qd_y_place, 11>;  // a sign and ten digits
 // `high` has the bits from 64 on of a wide integer.
 qd_y_places qd_y_line(const qd_y_format& format, uint64_t value, uint64_t high = 0);
 std::string qd_y_text(const qd_y_places& places);
+char qd_y_character(const qd_y_place& place);
 
 struct qd_y_real {
     bool negative = false;

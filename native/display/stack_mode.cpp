@@ -1,8 +1,11 @@
 // Finds the display mode of a Voyager calculator: the one in which its X would look as it does.
+#include <algorithm>
+
 #include "base/text.h"
 #include "display/stack_line.h"
 #include "display/text.h"
 #include "engine/calcdef.h"
+#include "engine/memory.h"
 #include "engine/tables.h"
 
 namespace {
@@ -57,5 +60,18 @@ std::optional<qd_y_format> qd_stack_y_read(sim_handle& sim) {
         return format;
     }
     if (!find_mode(format, sim_register(processor, "n").value_or(0), shown)) return std::nullopt;
+    return format;
+}
+
+std::optional<qd_y_format> qd_hp41_y_format(sim_handle& sim) {
+    constexpr int flag_register = 14;
+    const auto flags =
+        sim.platform == platform_coconut ? sim_read_ram(sim, flag_register) : std::nullopt;
+    if (!flags) return std::nullopt;
+    const auto flag = [&](int number) { return (*flags >> (55 - number) & 1) != 0; };
+    qd_y_format format;
+    format.mode = flag(40) ? qd_y_mode::fix : flag(41) ? qd_y_mode::eng : qd_y_mode::sci;
+    format.digits = std::min(static_cast<int>(*flags >> 16 & 15), 9);
+    format.comma = !flag(28);
     return format;
 }

@@ -1,0 +1,19 @@
+// The dots that some skins show in place of the calculator's digits.
+#pragma once
+
+#include "display/dot_matrix.h"
+
+struct qdq_app;
+
+struct DotMatrix {
+    DmDisplay display;
+    int layout_serial = 0;  // that it was made for
+    bool repaint = false;
+};
+
+// What is shown above the display's own line, where there is room for two.
+void dots_set_views(qdq_app&, int views);
+
+// For the live picture, as for paper.
+qd_rect dots_changed(qdq_app&);
+void dots_paint(qdq_app&, const qd_rect& part);
