@@ -4,6 +4,8 @@
 
 #include "engine/debug.h"
 #include "engine/memory.h"
+#include "engine/record.h"
+#include "engine/run.h"
 
 namespace {
 constexpr int highest_bank = 3;
@@ -47,13 +49,15 @@ void sim_breakpoints_enable(sim_handle& sim, bool enabled) {
 bool sim_breakpoint_matches_current(sim_handle& sim) {
     const debugger_state& debug = sim.debug;
     const bool table_counts = debug.breakpoints_enabled && !debug.breakpoints.empty();
-    if (!debug.run_to_active && !table_counts) return false;
-    if (!sim_between_instructions(sim)) return false;
+    const bool program_counts = sim.record && program_stepping_armed(sim.record->program);
+    if (!debug.run_to_active && !table_counts && !program_counts) return false;
+    if (!sim_between_instructions(sim) || !at_debug_boundary(sim)) return false;
     const auto pc = sim_current_pc(sim);
     if (!pc || *pc >= sim_get_max_rom_addr(sim)) return false;
     const int bank = sim_effective_rom_bank(sim, *pc);
     if (debug.run_to_active && *pc == debug.run_to_address && bank == debug.run_to_bank)
         return true;
+    if (program_counts && sim_debug_user_step_hit(sim, *pc)) return true;
     return table_counts &&
            std::any_of(debug.breakpoints.begin(), debug.breakpoints.end(), [&](const auto& b) {
                return b.enabled && b.address == *pc && (b.bank == any_bank || b.bank == bank);

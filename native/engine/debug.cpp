@@ -1,6 +1,8 @@
 // Where the processor stands, and how the debugger moves it.
 #include "engine/debug.h"
 
+#include <utility>
+
 #include "engine/memory.h"
 #include "engine/record.h"
 #include "engine/run.h"
@@ -51,13 +53,17 @@ void sim_cancel_machine_run_to(sim_handle& sim) { sim.debug.run_to_active = fals
 
 void sim_cancel_run_to(sim_handle& sim) {
     sim_cancel_machine_run_to(sim);
-    if (sim.record) sim.record->until_return = false;
+    if (!sim.record) return;
+    sim.record->until_return = false;
+    sim.record->program.arm_kind = command_run;
 }
 
 void sim_debug_resume(sim_handle& sim) {
     sim_cancel_run_to(sim);
     debugger_state& debug = sim.debug;
-    debug.stepping_off = sim_breakpoint_matches_current(sim);
+    // A stop in front of a program's step counts like a breakpoint's, whatever asked for it.
+    const bool at_step = sim.record && std::exchange(sim.record->program.stop_decided, false);
+    debug.stepping_off = at_step || sim_breakpoint_matches_current(sim);
     if (debug.stepping_off) {
         debug.resume_address = sim_current_pc(sim).value_or(-1);
         debug.resume_bank = sim_effective_rom_bank(sim, debug.resume_address);

@@ -136,6 +136,7 @@ void sim_record_mark(sim_handle& sim, const char* message) {
     if (!sim.record) return;
     sim_record& record = *sim.record;
     if (record.until_return) sim_debug_stop(sim, message);
+    static_cast<program_run&>(record.program) = {};
     record.timer = {};
     record.in_flight = false;
     if (record.profiling) stop_profiling(record, message);

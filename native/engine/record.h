@@ -4,11 +4,11 @@
 
 #include <array>
 #include <cstdint>
-#include <functional>
 #include <string>
 #include <vector>
 
 #include "engine/sim.h"
+#include "engine/stepping.h"
 
 enum flow_note : uint32_t { note_none, note_call, note_return, note_stack_edited };
 
@@ -74,9 +74,8 @@ struct sim_record {
     int return_bank = 0;
 
     program_timer timer;
-    // Steps and breakpoints of the calculator's own program: whether to stop at this instruction
-    // boundary. Empty unless one is wanted.
-    std::function<bool(sim_handle&, int address)> observe_program;
+    program_stepping program;
+    uint64_t command_cycle_base = 0;  // cycle_count at the debugger's last command
 
     bool profiling = false;
     bool profiling_now = false;  // profiling was on at this instruction's fetch

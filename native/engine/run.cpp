@@ -9,6 +9,7 @@
 
 void sim_start(sim_handle& sim) {
     if (sim.record && !sim.running) {
+        if (sim.record->program.step_seen) sim_program_time_start(sim);
         sim.record->device_hits = 0;
         sim.record->stop_request = false;
         sim.record->stop_message = nullptr;
@@ -57,9 +58,10 @@ bool still_stepping_off(sim_handle& sim) {
 }
 
 bool program_stops_here(sim_handle& sim) {
-    if (!sim.record || !sim.record->observe_program || !at_debug_boundary(sim)) return false;
+    if (!sim.record || !program_stepping_armed(sim.record->program) || !at_debug_boundary(sim))
+        return false;
     const auto pc = sim_current_pc(sim);
-    return pc && sim.record->observe_program(sim, *pc);
+    return pc && sim_program_observe(sim, *pc);
 }
 
 void watched_cycle(sim_handle& sim) {

@@ -8,6 +8,7 @@
 
 #include "engine/debug.h"
 #include "engine/lowpower/calculator.h"
+#include "engine/record.h"
 #include "engine/woodstock/woodstock.h"
 #include "pic_assembler.h"
 
@@ -144,6 +145,20 @@ TEST_F(LowPower, ShowsADigitAndAnswersAKey) {
     sim_key(*sim, 3, true);
     EXPECT_TRUE(woodstock(*sim).key_flag);
     EXPECT_EQ(woodstock(*sim).pc, 0);
+}
+
+TEST_F(LowPower, KnowsWhereItsProgramStands) {
+    sim = open("25C");
+    ASSERT_TRUE(sim) << error;
+    EXPECT_EQ(sim_debug_user_step_limit(*sim), 49);
+    const uint64_t version = sim_program_storage_version(*sim);
+    write("mem", 0xE7, 0x70);  // the digits of M1, two a byte
+    write("mem", 0xE8, 0x02);
+    EXPECT_EQ(sim_program_position_now(*sim).step, 27u);
+    EXPECT_EQ(sim_program_storage_version(*sim), version);
+    write("mem", 0x120 + 7 * 9, 1);
+    EXPECT_NE(sim_program_storage_version(*sim), version);
+    EXPECT_FALSE(sim_program_open(*sim).program.firmware) << "its processor cannot be stopped";
 }
 
 TEST_F(LowPower, OpensOnlyWithItsFirmware) {

@@ -80,6 +80,27 @@ TEST(coconut_lcd, shows_characters_punctuation_and_annunciators) {
     EXPECT_EQ(sim_register(lcd, "a"), 0x111000000000u);
 }
 
+TEST(nut_lcd, goes_without_a_trace) {
+    for (const char* platform : {"coconut", "voyager"}) {
+        NutMachine m(platform);
+        m.run({0x320});
+        sim_write_ram(*m.sim, 9, 0x100);
+        sim_advance(*m.sim, 20);
+        EXPECT_TRUE(m.r().display_on);
+        sim_remove_chip(*m.sim, *m.r().display_chip);
+        EXPECT_FALSE(m.r().display_on);
+        EXPECT_EQ(m.shown, std::vector<uint64_t>(m.shown.size()));
+        EXPECT_EQ(m.r().op_fcn, nut_instructions());
+        for (const nut_peripheral& one : m.r().peripheral)
+            EXPECT_FALSE(one.rd_n || one.wr_n || one.wr);
+        EXPECT_FALSE(sim_read_ram(*m.sim, 9));
+        EXPECT_EQ(coconut_lcd_code(*m.sim, 0), -1);
+        const int updates = m.updates;
+        sim_advance(*m.sim, 100);
+        EXPECT_EQ(m.updates, updates);
+    }
+}
+
 TEST(voyager_lcd, lights_the_segments_of_its_map) {
     NutMachine m("voyager");
     m.run({0x320});

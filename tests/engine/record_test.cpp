@@ -100,19 +100,6 @@ TEST_F(Record, DeviceEventStopsAfterItsInstruction) {
     EXPECT_EQ(record.device_hits, 0u);
 }
 
-TEST_F(Record, ProgramObserverIsAskedBetweenInstructions) {
-    open();
-    program({toy_long, toy_nop, toy_nop, toy_jump + 0});
-    std::vector<int> asked;
-    sim_record_open(*sim).observe_program = [&](sim_handle&, int address) {
-        asked.push_back(address);
-        return address == 3;
-    };
-    run();
-    EXPECT_EQ(asked, (std::vector<int>{0, 2, 3}));
-    EXPECT_FALSE(sim->running);
-}
-
 TEST_F(Record, ProfilesUntilItsTableIsFull) {
     open();
     program({toy_long, toy_nop, toy_jump + 0});

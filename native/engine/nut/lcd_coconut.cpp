@@ -2,6 +2,8 @@
 // processor pushes characters in at either end and reads them by turning the registers.
 #include "engine/nut/lcd_coconut.h"
 
+#include <utility>
+
 #include "engine/calcdef.h"
 #include "engine/nut/nut.h"
 
@@ -147,6 +149,24 @@ void coconut_display_refresh(sim_handle& sim, nut_reg& r) {
     r.refresh_count = nut_refresh_cycles - 1;
 }
 
+constexpr std::pair<size_t, nut_op> display_instructions[] = {
+    {0x2E0, coconut_op_display_off},
+    {0x320, coconut_op_display_toggle},
+    {0x3FC, coconut_op_display_compensation},
+};
+
+void remove_display(sim_handle& sim, nut_reg& r, coconut_lcd_state& lcd) {
+    lcd.enable = false;
+    tell_power(sim, lcd);
+    coconut_display_update(sim, lcd);
+    for (const auto& [word, op] : display_instructions) r.op_fcn[word] = nut_instructions()[word];
+    r.peripheral[lcd_pf] = r.peripheral[halfnut_pf] = {};
+    r.refresh = nullptr;
+    r.display_chip = nullptr;
+    sim.display_char_gen = nullptr;
+    sim.display_digits = 0;
+}
+
 void coconut_display_event_fn(sim_handle& sim, chip& c, chip_event_code code, uint32_t, uint32_t) {
     coconut_lcd_state& lcd = chip_data<coconut_lcd_state>(c);
     switch (code) {
@@ -165,6 +185,8 @@ void coconut_display_event_fn(sim_handle& sim, chip& c, chip_event_code code, ui
         case event_restore_done:
             tell_power(sim, lcd);
             return coconut_display_update(sim, lcd);
+        case event_remove:
+            return remove_display(sim, nut(sim), lcd);
         default:
             return;
     }
@@ -190,9 +212,7 @@ chip* coconut_lcd_install(sim_handle& sim, plugin_module* module, int, int index
     sim.display_char_gen = calcdef_get_char_gen(*sim.definition, "coconut_lcd_0");
     sim.display_digits = positions;
     nut_reg& r = nut(sim);
-    r.op_fcn[0x2E0] = coconut_op_display_off;
-    r.op_fcn[0x320] = coconut_op_display_toggle;
-    r.op_fcn[0x3FC] = coconut_op_display_compensation;
+    for (const auto& [word, op] : display_instructions) r.op_fcn[word] = op;
     r.peripheral[lcd_pf] = {coconut_lcd_rd_n, coconut_lcd_wr_n, coconut_lcd_wr};
     r.peripheral[halfnut_pf] = {[](sim_handle&, nut_reg&, int) { return true; },
                                 [](sim_handle&, nut_reg&, int) { return true; },
@@ -203,6 +223,8 @@ chip* coconut_lcd_install(sim_handle& sim, plugin_module* module, int, int index
 }
 
 int coconut_lcd_code(sim_handle& sim, int position) {
+    const chip* display = sim.arch == arch_nut ? nut(sim).display_chip : nullptr;
+    if (!display || display->detail != &coconut_display_chip_detail) return -1;
     if (position < 0 || position >= positions) return -1;
     return code_at(lcd_of(nut(sim)), positions - 1 - position);
 }

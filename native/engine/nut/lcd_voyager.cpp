@@ -2,6 +2,8 @@
 // segment map says. The chip can blink the whole display.
 #include "engine/nut/lcd_voyager.h"
 
+#include <utility>
+
 #include "engine/calcdef.h"
 #include "engine/nut/nut.h"
 
@@ -10,6 +12,7 @@ namespace {
 constexpr int positions = 11;
 constexpr int segments = 10;
 constexpr int blink_refreshes = 150;
+constexpr int first_register = 8, registers_of_chip = 3;
 
 struct r2d2 {
     struct wire {
@@ -93,6 +96,27 @@ void voyager_op_display_blink(sim_handle& sim, nut_reg& r, int) {
     tell_power(sim, lcd);
 }
 
+constexpr std::pair<size_t, nut_op> display_instructions[] = {
+    {0x030, voyager_op_display_blink},
+    {0x2E0, voyager_op_display_off},
+    {0x320, voyager_op_display_toggle},
+};
+
+void remove_display(sim_handle& sim, nut_reg& r, r2d2& lcd) {
+    lcd.enable = lcd.blink = false;
+    tell_power(sim, lcd);
+    voyager_display_draw(sim, lcd);
+    for (const auto& [word, op] : display_instructions) r.op_fcn[word] = nut_instructions()[word];
+    for (size_t at = first_register; at < first_register + registers_of_chip; ++at) {
+        r.ram_present[at] = false;
+        r.ram_read_fn[at] = nullptr;
+        r.ram_write_fn[at] = nullptr;
+    }
+    r.refresh = nullptr;
+    r.display_chip = nullptr;
+    sim.display_digits = 0;
+}
+
 void voyager_display_event_fn(sim_handle& sim, chip& c, chip_event_code code, uint32_t, uint32_t) {
     r2d2& lcd = chip_data<r2d2>(c);
     switch (code) {
@@ -115,6 +139,8 @@ void voyager_display_event_fn(sim_handle& sim, chip& c, chip_event_code code, ui
         case event_restore_done:
             tell_power(sim, lcd);
             return voyager_display_draw(sim, lcd);
+        case event_remove:
+            return remove_display(sim, *lcd.cpu, lcd);
         default:
             return;
     }
@@ -152,7 +178,7 @@ uint64_t voyager_unbonded_lcd_read(const nut_reg& r, int address) {
 void create_registers(sim_handle& sim, int first, uint64_t (*read)(const nut_reg&, int)) {
     const auto at = static_cast<size_t>(first);
     nut_reg& r = nut(sim);
-    nut_create_ram(sim, first, 3);
+    nut_create_ram(sim, first, registers_of_chip);
     r.ram_read_fn[at] = nut_ram_read_zero;
     r.ram_write_fn[at] = nut_ram_write_ignore;
     r.ram_read_fn[at + 1] = r.ram_read_fn[at + 2] = read;
@@ -163,15 +189,13 @@ void create_registers(sim_handle& sim, int first, uint64_t (*read)(const nut_reg
 chip* voyager_r2d2_install(sim_handle& sim, plugin_module* module, int, int index, int) {
     if (index < 0 || 16 * index + 10 >= nut_ram_size) return nullptr;
     if (index > 0) {
-        create_registers(sim, 16 * index + 8, voyager_unbonded_lcd_read);
+        create_registers(sim, 16 * index + first_register, voyager_unbonded_lcd_read);
         return nullptr;
     }
-    create_registers(sim, 8, voyager_display_bitmap_read);
+    create_registers(sim, first_register, voyager_display_bitmap_read);
     sim.display_digits = positions;
     nut_reg& r = nut(sim);
-    r.op_fcn[0x030] = voyager_op_display_blink;
-    r.op_fcn[0x2E0] = voyager_op_display_off;
-    r.op_fcn[0x320] = voyager_op_display_toggle;
+    for (const auto& [word, op] : display_instructions) r.op_fcn[word] = op;
     r.display_chip = &install_chip<r2d2>(sim, module, voyager_display_chip_detail);
     r.refresh = voyager_display_refresh;
     r2d2& lcd = lcd_of(r);

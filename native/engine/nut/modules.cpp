@@ -174,6 +174,7 @@ bool sim_remove_module(sim_handle& sim, plugin_module& module) {
     if (module.header.mem_modules || module.header.xmem_modules) return false;
     const auto belongs = [&](const auto& one) { return one->module == &module; };
     if (std::ranges::any_of(sim.chips, belongs)) return false;
+    sim_program_remove_module(sim, module);
     sim_remove_module_pages(sim, module);
     sim_record_rom_changed(sim, "Module removed");
     std::erase_if(sim.modules, [&](const auto& one) { return one.get() == &module; });
