@@ -7,8 +7,6 @@
 #include "core/keymap.h"
 
 namespace {
-constexpr int pointer = -1;  // its identity as a holder of keys
-
 // How many cycles a calculator needs to notice a key, pressed or released.
 uint64_t noticing_time(const qdq_app& app) { return has_rollover(app.machine) ? 200 : 100; }
 
@@ -38,15 +36,6 @@ bool is_held(const Input& input, int key) {
     return std::any_of(input.holders.begin(), input.holders.end(), [&](const auto& holder) {
         return std::find(holder.keys.begin(), holder.keys.end(), key) != holder.keys.end();
     });
-}
-
-void hold(qdq_app& app, int identity, const std::vector<int>& keys) {
-    auto& input = app.input;
-    std::vector<int> fresh;
-    for (int key : keys)
-        if (!is_held(input, key)) fresh.push_back(key);
-    input.holders.push_back({identity, keys});
-    for (int key : fresh) post(app, key, true);
 }
 
 // A calculator without rollover sees its keyboard as released when any key goes up.
@@ -89,6 +78,21 @@ void set_switch(qdq_app& app, int number, int position) {
 }
 }  // namespace
 
+void qd_hold(qdq_app& app, int identity, const std::vector<int>& keys) {
+    auto& input = app.input;
+    std::vector<int> fresh;
+    for (int key : keys)
+        if (!is_held(input, key)) fresh.push_back(key);
+    input.holders.push_back({identity, keys});
+    for (int key : fresh) post(app, key, true);
+}
+
+bool qd_holds(const qdq_app& app, int identity) {
+    const auto& holders = app.input.holders;
+    return std::any_of(holders.begin(), holders.end(),
+                       [&](const auto& holder) { return holder.identity == identity; });
+}
+
 const kml_button_t* button_at(const kml_t& skin, int x, int y) {
     for (const auto& button : skin.buttons)
         if (contains(button.offset, button.size, x, y)) return &button;
@@ -113,6 +117,7 @@ std::optional<int> switch_at(const kml_t& skin, int x, int y) {
 
 void qd_pointer(qdq_app& app, int x, int y) {
     const kml_t& skin = app.skin.kml;
+    ++app.input.touched;
     if (const auto number = switch_at(skin, x, y)) {
         const auto& s = *skin.switches[static_cast<size_t>(*number)];
         int position = position_at(s, x, y);
@@ -122,7 +127,7 @@ void qd_pointer(qdq_app& app, int x, int y) {
         if (two && position == sim_get_switch(*app.machine.sim, *number)) position = 1 - position;
         set_switch(app, *number, position);
     } else if (const auto* button = button_at(skin, x, y)) {
-        hold(app, pointer, {button->number});
+        qd_hold(app, held_by_pointer, {button->number});
     }
 }
 
@@ -139,21 +144,22 @@ void qd_pointer_move(qdq_app& app, int x, int y) {
     }
     const auto& holders = app.input.holders;
     const auto held = std::find_if(holders.begin(), holders.end(),
-                                   [](const auto& h) { return h.identity == pointer; });
+                                   [](const auto& h) { return h.identity == held_by_pointer; });
     if (held == holders.end()) return;
     const auto* button = x < 0 ? nullptr : button_at(skin, x, y);
-    if (!button || button->number != held->keys.front()) let_go(app, pointer);
+    if (!button || button->number != held->keys.front()) let_go(app, held_by_pointer);
 }
 
 void qd_pointer_release(qdq_app& app) {
     app.input.grip.reset();
-    let_go(app, pointer);
+    let_go(app, held_by_pointer);
 }
 
 void qd_key(qdq_app& app, int identity, int host_key) {
     let_go(app, identity);  // pressed again without a release in between
     const auto keys = keys_for_host_key(app, host_key);
-    if (!keys.empty()) hold(app, identity, keys);
+    ++app.input.touched;
+    if (!keys.empty()) qd_hold(app, identity, keys);
 }
 
 void qd_key_release(qdq_app& app, int identity) { let_go(app, identity); }

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -10,8 +11,10 @@
 
 struct qdq_app;
 
+// Who holds a key: one of these, or a host key by its identity.
+enum : int { held_by_pointer = -1, held_by_paste = -2 };
+
 struct Input {
-    // Who holds a key: the pointer, or a host key by its identity.
     struct Holder {
         int identity = 0;
         std::vector<int> keys;
@@ -30,6 +33,9 @@ struct Input {
         int position = 0;  // the one under the pointer
     };
     std::optional<Grip> grip;
+
+    unsigned touched = 0;            // how often a person pressed something
+    std::weak_ptr<const int> paste;  // the text that is being keyed in, if any
 };
 
 void qd_pointer(qdq_app& app, int x, int y);
@@ -38,6 +44,10 @@ void qd_pointer_release(qdq_app& app);
 
 void qd_key(qdq_app& app, int identity, int host_key);
 void qd_key_release(qdq_app& app, int identity);
+
+// Holds keys of the calculator together.
+void qd_hold(qdq_app& app, int identity, const std::vector<int>& keys);
+bool qd_holds(const qdq_app& app, int identity);
 
 // Lets go of everything that is held, at once.
 void qd_release(qdq_app& app);
