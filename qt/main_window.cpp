@@ -54,13 +54,6 @@ QString MainWindow::modelId() const {
     return face->app() ? QString::fromStdString(qdq_model(face->app())) : QString();
 }
 
-void MainWindow::bringForward() {
-    if (isMinimized()) showNormal();
-    show();
-    raise();
-    activateWindow();
-}
-
 void MainWindow::error(const QString& title, const QString& text) {
     if (!isVisible()) {
         onceShown.append([=, this] { error(title, text); });

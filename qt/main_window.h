@@ -22,7 +22,6 @@ public:
 
     // --- Frame (main_window.cpp) ---
     QString modelId() const;
-    void bringForward();
     // Says why something could not be done. Waits for the window when it is not on screen yet.
     void error(const QString& title, const QString& text);
 
