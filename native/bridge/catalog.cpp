@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "bridge/qdq.h"
+#include "core/packs.h"
 #include "core/settings.h"
 #include "face/kml.h"
 
@@ -19,15 +20,22 @@ std::vector<qdq_catalog_view>& views() {
     static std::vector<qdq_catalog_view> all;
     return all;
 }
-}  // namespace
-
-unsigned qdq_catalog_scan(const std::string& folder) {
-    settings().catalog = catalog_scan(folder);
+void refresh_views() {
     views().clear();
     for (const auto& entry : settings().catalog)
         views().push_back({entry.name, entry.title, entry.variant, entry.skin,
                            entry.kind == CatalogEntry::Kind::adaptive});
+}
+}  // namespace
+
+unsigned qdq_catalog_scan(const std::string& folder) {
+    settings().catalog = catalog_scan(folder);
+    refresh_views();
     return qdq_catalog_count();
+}
+void qdq_catalog_pacs(const std::string& folder) {
+    catalog_add_packs(settings().catalog, folder);
+    refresh_views();
 }
 unsigned qdq_catalog_count() { return static_cast<unsigned>(settings().catalog.size()); }
 

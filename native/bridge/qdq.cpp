@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/calculator.h"
+#include "core/face_size.h"
 #include "core/settings.h"
 #include "face/queries.h"
 #include "paint/resample.h"

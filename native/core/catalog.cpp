@@ -10,12 +10,10 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/settings.h"
-#include "face/preflight.h"
 
 namespace fs = std::filesystem;
 
 namespace {
-constexpr size_t most_entries = 256;
 constexpr size_t longest_name = 63;
 constexpr size_t variant_list_limit = 64 << 10;
 
@@ -31,35 +29,11 @@ std::vector<std::string> stems(const std::string& folder) {
     return names;
 }
 
-// A skin is checked again only when its file or a file beside it has changed.
-std::optional<qd_skin_info> checked_skin(const std::string& path, const std::string& model) {
-    std::string stamp;
-    std::error_code error;
-    for (const auto& file : fs::directory_iterator(folder_of(path), error)) {
-        std::error_code gone;
-        const auto size = file.is_regular_file(gone) ? file.file_size(gone) : 0;
-        const auto time = file.last_write_time(gone).time_since_epoch().count();
-        stamp += format_text("%s %ju %jd\n", file.path().filename().c_str(),
-                             static_cast<uintmax_t>(size), static_cast<intmax_t>(time));
-    }
-    auto& known = settings().checked_skins[path];
-    if (known.stamp != stamp || stamp.empty()) {
-        std::string message;
-        known = {stamp, qd_skin_preflight(path, message)};
-        if (known.info && !equal_ignoring_case(known.info->model, model)) {
-            message = "The skin is for another model, \"" + printable(known.info->model) + "\".";
-            known.info.reset();
-        }
-        if (!known.info) warning("%s: %s", path.c_str(), message.c_str());
-    }
-    return known.info;
-}
-
 std::optional<CatalogEntry> read_entry(const std::string& parent, const std::string& folder) {
     for (const auto& stem : stems(folder)) {
         const std::string base = fs::path(parent) / folder / stem;
         if (!file_exists(base + ".kml") || !file_exists(base + ".qcf")) continue;
-        const auto info = checked_skin(base + ".kml", stem);
+        const auto info = checked_skin(base + ".kml", stem, folder_stamp(folder_of(base)));
         if (!info) return std::nullopt;
         CatalogEntry entry;
         entry.name = stem;
@@ -67,6 +41,8 @@ std::optional<CatalogEntry> read_entry(const std::string& parent, const std::str
         entry.folder = folder;
         entry.skin = base + ".kml";
         entry.definition = base + ".qcf";
+        entry.turns = info->has_two_faces;
+        entry.orientation = info->orientation;
         if (folder != stem) {
             const bool adaptive = folder == stem + "-adaptive";
             entry.kind = adaptive ? CatalogEntry::Kind::adaptive : CatalogEntry::Kind::variant;
@@ -89,6 +65,43 @@ std::map<std::string, size_t> variant_ranks(const std::string& folder) {
 }
 }  // namespace
 
+std::string folder_stamp(const std::string& folder) {
+    std::string stamp;
+    std::error_code error;
+    for (const auto& file : fs::directory_iterator(folder, error)) {
+        std::error_code gone;
+        const auto size = file.is_regular_file(gone) ? file.file_size(gone) : 0;
+        const auto time = file.last_write_time(gone).time_since_epoch().count();
+        stamp += format_text("%s %ju %jd\n", file.path().filename().c_str(),
+                             static_cast<uintmax_t>(size), static_cast<intmax_t>(time));
+    }
+    return stamp;
+}
+
+std::optional<qd_skin_info> checked_skin(const std::string& path, const std::string& model,
+                                         const std::string& stamp) {
+    auto& known = settings().checked_skins[path];
+    if (known.stamp != stamp || stamp.empty()) {
+        std::string message;
+        known = {stamp, qd_skin_preflight(path, message)};
+        if (known.info && !equal_ignoring_case(known.info->model, model)) {
+            message = "The skin is for another model, \"" + printable(known.info->model) + "\".";
+            known.info.reset();
+        }
+        if (!known.info) warning("%s: %s", path.c_str(), message.c_str());
+    }
+    return known.info;
+}
+
+void catalog_sort(std::vector<CatalogEntry>& entries) {
+    const auto order = [](const CatalogEntry& entry) {
+        return std::tuple(std::string_view(entry.name), std::string_view(entry.pack), entry.kind,
+                          entry.rank);
+    };
+    std::stable_sort(entries.begin(), entries.end(),
+                     [&](const auto& a, const auto& b) { return order(a) < order(b); });
+}
+
 std::vector<CatalogEntry> catalog_scan(const std::string& folder) {
     std::vector<std::string> folders;
     std::error_code error;
@@ -101,16 +114,14 @@ std::vector<CatalogEntry> catalog_scan(const std::string& folder) {
     const auto ranks = variant_ranks(folder);
     std::vector<CatalogEntry> entries;
     for (const auto& name : folders) {
-        if (entries.size() == most_entries) break;
+        if (entries.size() == most_catalog_entries) break;
         if (auto entry = read_entry(folder, name)) {
             const auto rank = ranks.find(name);
             entry->rank = rank == ranks.end() ? ranks.size() : rank->second;
             entries.push_back(std::move(*entry));
         }
     }
-    std::stable_sort(entries.begin(), entries.end(), [](const auto& a, const auto& b) {
-        return std::tie(a.name, a.kind, a.rank) < std::tie(b.name, b.kind, b.rank);
-    });
+    catalog_sort(entries);
     return entries;
 }
 

@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "face/preflight.h"
+
 struct CatalogEntry {
     enum class Kind { adaptive, plain, variant };  // in the order in which they are listed
     std::string name;                              // the model
@@ -16,10 +18,21 @@ struct CatalogEntry {
     std::string skin;        // path of its file
     std::string definition;  // path of its file
     Kind kind = Kind::plain;
-    size_t rank = 0;  // among the variants, as the folder's list of variants has them
+    size_t rank = 0;              // among the variants, as the folder's list of variants has them
+    std::string pack, pack_kind;  // of a skin from a faceplate pack; its `folder` is a name for it
+    bool turns = false;           // shows the calculator in both orientations
+    kml_orientation orientation = kml_orientation::none;
 };
+constexpr size_t most_catalog_entries = 256;
 
 std::vector<CatalogEntry> catalog_scan(const std::string& folder);
+void catalog_sort(std::vector<CatalogEntry>& entries);
+// Changes when any file of a folder does.
+std::string folder_stamp(const std::string& folder);
+// What the skin is, when it is sound and for this model. Remembered until its folder's stamp
+// changes.
+std::optional<qd_skin_info> checked_skin(const std::string& path, const std::string& model,
+                                         const std::string& stamp);
 
 // By model or folder name, which may have "hp", "hp-" or "hp_" in front. Null when there is none.
 const CatalogEntry* catalog_find(const std::vector<CatalogEntry>& entries, std::string_view name);

@@ -1,25 +1,15 @@
 #include "core/view.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "core/app.h"
+#include "core/display_text.h"
+#include "core/orientation.h"
+#include "display/bitmap_display.h"
 #include "display/pixel_boxes.h"
-#include "face/queries.h"
-#include "face/transfer.h"
 
 namespace {
-// A face that leaves less of the asked size than this fills it, so that no thin border remains.
-constexpr int negligible_border = 4;
-
-void start_display(qdq_app& app) {
-    auto& build = app.view.shown.build;
-    app.view.display =
-        SegmentDisplay(app.skin.kml, build.segment_coverage.value_or(qd_segment_coverage{}),
-                       std::move(build.annunciator_plane));
-}
-
 qd_rect whole(const Picture& picture) { return {0, 0, picture.width, picture.height}; }
 
 // The part of a picture that lies at `place` in the live one.
@@ -60,6 +50,8 @@ void compose(qdq_app& app, const qd_rect& part) {
             copy_part(*picture, redrawn(app.skin.kml.buttons[button]), live, part);
     }
     view.display.paint(live, part);
+    dots_paint(app, part);
+    paper_paint(app, part);
 }
 
 std::vector<qd_rect> moved_keys(qdq_app& app) {
@@ -89,59 +81,69 @@ std::vector<qd_rect> moved_switches(qdq_app& app) {
     app.view.switches = positions;
     return parts;
 }
+
+std::vector<qd_rect> changed_digits(qdq_app& app) {
+    auto& display = app.view.display;
+    if (app.view.shown.repaint) display.set_font(display_font(app));
+    if (!app.machine.display_changed && !app.view.shown.repaint) return {};
+    if (!display.has_font()) return display.show(app.machine.display);
+    return display.show(app.machine.display,
+                        qd_display_places(*app.machine.sim, app.machine.display));
+}
 }  // namespace
 
-bool view_open(qdq_app& app, std::string& error) {
-    if (app.skin.kml.face_file.empty()) {
-        error = app.skin.path + ": the skin names no face";
-        return false;
-    }
-    auto shown = qd_face_open(app.skin.kml, app.skin.path, error);
-    if (!shown) return false;
-    app.view.shown = std::move(*shown);
-    const keymap* known = qd_keymap_find(app.skin.kml.model);
-    app.skin.keys = known ? *known : keymap_of_face(*app.view.shown.face);
-    start_display(app);
-    return true;
-}
-
-bool qd_set_render_size(qdq_app& app, int width, int height) {
-    auto& shown = app.view.shown;
-    if (!shown.face) return false;
-    const qd_face* face = qd_face_pick(shown.face.get(), shown.other_face.get(), width, height);
-    const bool turned = face != shown.face.get();
-    if (!turned && width == shown.live_pixels.width && height == shown.live_pixels.height)
+bool view_start_display(Skin& skin, Presentation& view) {
+    if (!view.pictures) {
+        auto& build = view.shown.build;
+        kml_t shown = skin.kml;
+        if (shown.dm_style) shown.digit_count = 0;  // dots take the place of the digits
+        view.display = SegmentDisplay(shown, build.segment_coverage.value_or(qd_segment_coverage{}),
+                                      std::move(build.annunciator_plane));
         return true;
-    auto build = build_face(*face, width, height, qd_build_options::of(app.skin.kml));
-    kml_t moved = app.skin.kml;
-    if (!build || !apply_kml(moved, build->layout)) return false;
-    app.skin.kml = std::move(moved);
-    if (turned) std::swap(shown.face, shown.other_face);
-    install(shown, app.skin.kml, std::move(*build));
-    start_display(app);
-    return true;
+    }
+    if (skin.kml.digit_count == 0) return true;
+    const bool magnify = view.chosen.magnify[magnify_slot(qd_shown_orientation(view))];
+    auto display = qd_bitmap_display(skin.kml, view.pictures->segment_atlas,
+                                     view.pictures->annunciators, magnify);
+    if (display) view.display = std::move(*display);
+    return display.has_value();
 }
 
-bool qd_set_render_size_fitted(qdq_app& app, int width, int height) {
-    auto& shown = app.view.shown;
-    if (!shown.face || width <= 0 || height <= 0) return false;
-    const qd_face* face = qd_face_pick(shown.face.get(), shown.other_face.get(), width, height);
-    const int design_width = qd_face_design_width(face);
-    const int design_height = qd_face_design_height(face);
-    const double scale = std::min(double(height) / design_height, double(width) / design_width);
-    const auto fitted = [&](int side) { return static_cast<int>(std::lround(side * scale)); };
-    if (width - fitted(design_width) < negligible_border &&
-        height - fitted(design_height) < negligible_border)
-        return qd_set_render_size(app, width, height);
-    return qd_set_render_size(app, fitted(design_width), fitted(design_height));
+bool view_open(Skin& skin, Presentation& view, std::string& error) {
+    if (!skin.kml.face_file.empty()) {
+        auto shown = qd_face_open(skin.kml, skin.path, error);
+        if (!shown) return false;
+        view.shown = std::move(*shown);
+    } else if (skin.kml.image.empty()) {
+        error = skin.path + ": the skin names no face and no picture";
+        return false;
+    } else {
+        view.pictures = qd_load_png_skin(skin.kml, skin.path, error);
+        if (!view.pictures) {
+            error = skin.path + ": " + error;
+            return false;
+        }
+        qd_bitmap_glass(skin.kml, view.pictures->canvas);
+        install(view.shown, skin.kml, *view.pictures);
+    }
+    const keymap* known = qd_keymap_find(skin.kml.model);
+    if (known)
+        skin.keys = *known;
+    else if (view.shown.face)
+        skin.keys = keymap_of_face(*view.shown.face);
+    if (view_start_display(skin, view)) return true;
+    error = skin.path + ": the skin's display has no segments that can be shown";
+    return false;
 }
+bool view_open(qdq_app& app, std::string& error) { return view_open(app.skin, app.view, error); }
 
 std::optional<qd_rect> qd_draw(qdq_app& app) {
     auto& shown = app.view.shown;
     auto parts = moved_keys(app);
     for (const auto& part : moved_switches(app)) parts.push_back(part);
-    if (app.machine.display_changed || shown.repaint)
-        for (const auto& part : app.view.display.show(app.machine.display)) parts.push_back(part);
+    parts.push_back(paper_changed(app));
+    parts.push_back(dots_changed(app));
+    for (const auto& part : changed_digits(app)) parts.push_back(part);
     if (shown.repaint) parts = {whole(shown.live_pixels)};
     app.machine.display_changed = false;
     shown.repaint = false;

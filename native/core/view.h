@@ -3,15 +3,18 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "core/guise.h"
 #include "core/keymap.h"
 #include "display/segments.h"
-#include "face/build.h"
 #include "face/kml.h"
+#include "face/presentation.h"
 
+struct KeyboardOverlay;
 struct qdq_app;
 
 struct Skin {
@@ -20,21 +23,32 @@ struct Skin {
     keymap keys;
 };
 
+// What the user chose about the view. It stays when the skin changes.
+struct ViewChoices {
+    char orientation_lock = 0;      // 'L', 'P' or 0
+    std::array<bool, 2> magnify{};  // the display, in landscape and in portrait
+    std::shared_ptr<const KeyboardOverlay> overlay;
+};
+
 // Made for one skin, and swapped whole with it.
 struct Presentation {
+    ViewChoices chosen;
     qd_face_presentation shown;
+    std::optional<qd_png_skin> pictures;  // of a skin without a face
     SegmentDisplay display;
+    bool host_keys_shown = false;  // on the keys that they press
+    Guise guise;
     std::vector<int> keys_down;     // pressed in the live picture, by key code
     std::array<int, 4> switches{};  // positions in the live picture, by switch number
 };
 
-// Opens the skin's face at its design size.
+// Opens what the skin shows, at its own size, and completes the skin.
+bool view_open(Skin& skin, Presentation& view, std::string& error);
 bool view_open(qdq_app& app, std::string& error);
 
-// Paints the face in exactly this size, in the orientation that suits it.
-bool qd_set_render_size(qdq_app& app, int width, int height);
-// As large as the size allows, in the design's own proportions.
-bool qd_set_render_size_fitted(qdq_app& app, int width, int height);
+// Makes the display for the face or pictures that were installed last. False for pictures that it
+// cannot be made from.
+bool view_start_display(Skin& skin, Presentation& view);
 
 // Brings the live picture up to date; the part that changed, if any.
 std::optional<qd_rect> qd_draw(qdq_app& app);

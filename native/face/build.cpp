@@ -145,6 +145,8 @@ std::optional<qd_face_layout> build_layout(const qd_face& face, int width, int h
         }
     }
     if (options.overlay && !options.overlay(face, *layout)) return std::nullopt;
+    if (options.guise) qd_face_apply_guise(*options.guise, *layout);
+    if (!options.labels.empty()) qd_face_apply_keymap(options.labels, *layout);
     return layout;
 }
 

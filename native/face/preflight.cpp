@@ -7,9 +7,9 @@
 #include "face/layout.h"
 #include "face/load.h"
 #include "face/queries.h"
+#include "face/skin_pictures.h"
 
 namespace {
-constexpr uint64_t budget_limit = 64 << 20;
 constexpr size_t longest_model = 63;
 
 const char* keyword(kml_command_kind kind) {
@@ -77,6 +77,46 @@ std::optional<uint64_t> cost(const qd_face& face, std::string& message) {
     return 4 * (area(layout->display_rect.w, layout->display_rect.h) + 2 * area(width, height)) +
            85 * area(layout->digit_cell.w, layout->digit_cell.h);
 }
+
+kml_orientation shape_of(int width, int height) {
+    return width < height ? kml_orientation::vertical : kml_orientation::horizontal;
+}
+
+bool check_faces(const std::string& path, const kml_t& kml, skin_budget& budget, qd_skin_info& info,
+                 std::string& message) {
+    const auto face = qd_face_load_beside(path, kml.face_file, message);
+    if (!face) return false;
+    if (!kml.image.empty() || !kml.buttons.empty() || kml.digit_count != 0 || kml.paper) {
+        message = "A face skin must not also declare images, buttons, a display or paper.";
+        return false;
+    }
+    auto needed = cost(*face, message);
+    if (!needed) return false;
+    if (!kml.face_file2.empty()) {
+        const auto other = qd_face_load_beside(path, kml.face_file2, message);
+        if (!other || !qd_face_compatible(face.get(), other.get(), &message)) return false;
+        const auto second = cost(*other, message);
+        if (!second) return false;
+        needed = std::max(*needed, *second);
+    }
+    info.is_face = true;
+    info.has_two_faces = !kml.face_file2.empty();
+    info.width = qd_face_design_width(face.get());
+    info.height = qd_face_design_height(face.get());
+    info.orientation = shape_of(info.width, info.height);
+    return budget.add(*needed, message);
+}
+
+bool check_pictures(const std::string& path, const kml_t& kml, skin_budget& budget,
+                    qd_skin_info& info, std::string& message) {
+    const auto canvas = check_skin_pictures(path, kml, budget, message);
+    if (!canvas) return false;
+    info.width = canvas->width;
+    info.height = canvas->height;
+    info.orientation = kml.orientation == kml_orientation::none ? shape_of(info.width, info.height)
+                                                                : kml.orientation;
+    return true;
+}
 }  // namespace
 
 std::optional<qd_skin_info> qd_skin_preflight(const std::string& path, std::string& message) {
@@ -86,36 +126,11 @@ std::optional<qd_skin_info> qd_skin_preflight(const std::string& path, std::stri
         message = "Missing or oversized calculator model identifier.";
         return std::nullopt;
     }
-    if (kml->face_file.empty()) {
-        message = "The skin names no face file.";
-        return std::nullopt;
-    }
-    const auto face = qd_face_load_beside(path, kml->face_file, message);
-    if (!face) return std::nullopt;
-    if (!kml->image.empty() || !kml->buttons.empty() || kml->digit_count != 0 || kml->paper) {
-        message = "A face skin must not also declare images, buttons, a display or paper.";
-        return std::nullopt;
-    }
-    auto budget = cost(*face, message);
-    if (!budget) return std::nullopt;
-    if (!kml->face_file2.empty()) {
-        const auto other = qd_face_load_beside(path, kml->face_file2, message);
-        if (!other || !qd_face_compatible(face.get(), other.get(), &message)) return std::nullopt;
-        const auto second = cost(*other, message);
-        if (!second) return std::nullopt;
-        budget = std::max(*budget, *second);
-    }
-    if (*budget > budget_limit) {
-        message = "Skin exceeds the 64 MiB decoded-image budget.";
-        return std::nullopt;
-    }
     qd_skin_info info{kml->model, kml->title, kml->label};
-    info.budget_bytes = *budget;
-    info.is_face = true;
-    info.has_two_faces = !kml->face_file2.empty();
-    info.width = qd_face_design_width(face.get());
-    info.height = qd_face_design_height(face.get());
-    info.orientation =
-        info.width < info.height ? kml_orientation::vertical : kml_orientation::horizontal;
+    skin_budget budget;
+    if (!(kml->face_file.empty() ? check_pictures(path, *kml, budget, info, message)
+                                 : check_faces(path, *kml, budget, info, message)))
+        return std::nullopt;
+    info.budget_bytes = budget.bytes;
     return info;
 }

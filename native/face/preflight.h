@@ -13,7 +13,7 @@ struct qd_skin_info {
     bool is_face = false;
     bool has_two_faces = false;
     kml_orientation orientation = kml_orientation::none;
-    int width = 0, height = 0;  // the first face's design size
+    int width = 0, height = 0;  // of the picture, or the first face's design size
 };
 
 // Nothing, with one message for the user, for a skin that cannot be shown.

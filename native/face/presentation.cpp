@@ -1,10 +1,10 @@
-// What a window shows of a face, from opening its skin to the picture of a pressed key.
+#include "face/presentation.h"
+
 #include <algorithm>
 #include <atomic>
 #include <cmath>
 
 #include "base/files.h"
-#include "face/build.h"
 #include "face/load.h"
 #include "face/paint.h"
 #include "face/pixel_geometry.h"
@@ -110,13 +110,43 @@ void install(qd_face_presentation& presentation, const kml_t& kml, qd_face_build
     }
 }
 
+void install(qd_face_presentation& presentation, const kml_t& kml, qd_png_skin& skin) {
+    qd_face_build build;
+    build.face_pixels = std::move(skin.canvas);
+    build.switch_pictures = std::move(skin.switch_pictures);
+    qd_face_layout& layout = build.layout;
+    layout.width = build.face_pixels.width;
+    layout.height = build.face_pixels.height;
+    for (size_t number = 0; number < kml.switches.size(); ++number) {
+        const auto& control = kml.switches[number];
+        if (!control) continue;
+        qd_layout_switch placed;
+        placed.id = static_cast<int>(number);
+        placed.rect =
+            placed.area = {control->offset.x, control->offset.y, control->size.w, control->size.h};
+        placed.positions = static_cast<int>(control->positions.size());
+        placed.default_position = control->default_position;
+        layout.switches.push_back(placed);
+    }
+    presentation.build = std::move(build);
+    presentation.layout_serial = next_serial();
+    presentation.live_pixels = presentation.build.face_pixels;
+    presentation.repaint = true;
+    presentation.press_pictures.clear();
+    presentation.key_of_button.assign(kml.buttons.size(), std::nullopt);
+    for (size_t button = 0; button < skin.pressed_buttons.size(); ++button) {
+        if (skin.pressed_buttons[button].empty()) continue;
+        presentation.key_of_button[button] = button;
+        presentation.press_pictures[button] = std::move(skin.pressed_buttons[button]);
+    }
+}
+
 std::optional<qd_face_presentation> qd_face_open(kml_t& kml, const std::string& path,
                                                  std::string& message, bool small) {
     qd_face_presentation presentation;
     presentation.face = load_face_pair(kml, path, presentation.other_face, message);
     if (!presentation.face) return std::nullopt;
     const qd_face& face = *presentation.face;
-    presentation.loaded_face = &face;
 
     auto build = first_build(face, kml, small);
     if (!build) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/face_size.h"
 #include "mini_calculator.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "face/build.h"
+#include "face/presentation.h"
 
 #include <algorithm>
 

@@ -1,0 +1,14 @@
+// Faceplate packs: folders of skins for calculators that the catalogue has, each with a manifest.
+#pragma once
+
+#include <string>
+#include <vector>
+
+struct CatalogEntry;
+
+// Adds the packs that lie in a folder to the catalogue. Skins for other calculators are left out.
+void catalog_add_packs(std::vector<CatalogEntry>& entries, const std::string& folder);
+
+// For people who wonder why a pack does not show up: where packs are looked for, and each one found
+// there with what became of it.
+std::string catalog_pack_report(const std::string& calculators_folder);

@@ -1,0 +1,168 @@
+#include "face/png_skin.h"
+
+#include <algorithm>
+
+#include "face/paper_region.h"
+#include "face/skin_pictures.h"
+
+namespace {
+
+uint32_t over(uint32_t source, uint32_t below) {
+    const uint32_t alpha = source >> 24;
+    if (alpha == 255) return source;
+    const uint32_t e = alpha * 255, f = (255 - alpha) * (below >> 24), g = e + f;
+    if (g == 0) return 0;
+    uint32_t result = (g + 127) / 255 << 24;
+    for (const int shift : {16, 8, 0})
+        result |= ((source >> shift & 255) * e + (below >> shift & 255) * f + g / 2) / g << shift;
+    return result;
+}
+
+// A part of a picture; what lies outside of it is transparent.
+Picture cut_out(const PictureView& from, int x, int y, int w, int h) {
+    Picture part(w, h);
+    for (int row = std::max(0, -y); row < h && y + row < from.height; ++row)
+        for (int column = std::max(0, -x); column < w && x + column < from.width; ++column)
+            Canvas(part).row(row)[column] = from.row(y + row)[x + column];
+    return part;
+}
+
+// The skin's own picture of the pressed key, or else the key a little lower and darker.
+Picture press(const kml_button_t& button, const Picture& image, const Picture& canvas) {
+    const kml_wh_t& size = button.size;
+    const kml_xy_t& own = button.down;
+    if (own != kml_xy_t{} && own.x >= 0 && own.y >= 0 && own.x + size.w <= image.width &&
+        own.y + size.h <= image.height)
+        return cut_out(image, own.x, own.y, size.w, size.h);
+    constexpr int share = 24;  // of its height that a key moves
+    const int travel = std::max(size.h / share, 1);
+    Picture pressed = cut_out(canvas, button.offset.x, button.offset.y, size.w, size.h);
+    const Picture raised = cut_out(pressed, 0, 0, size.w, size.h - travel);
+    for (int y = travel; y < size.h; ++y)
+        std::copy_n(PictureView(raised).row(y - travel), size.w, Canvas(pressed).row(y));
+    for (uint32_t& pixel : pressed.pixels) pixel -= pixel >> 3 & 0x1F1F1F;
+    return pressed;
+}
+
+class Loader {
+public:
+    Loader(kml_t& kml, const std::string& path, std::string& message)
+        : kml_(kml), path_(path), message_(message) {}
+
+    std::optional<qd_png_skin> run() {
+        Picture image;
+        if (!load(kml_.image, image)) return std::nullopt;
+        const PngSize size = skin_canvas_size(kml_, {image.width, image.height});
+        skin_.canvas = cut_out(image, 0, 0, size.width, size.height);
+        if (kml_.orientation == kml_orientation::none)
+            kml_.orientation =
+                size.width < size.height ? kml_orientation::vertical : kml_orientation::horizontal;
+        if (!overlay() || !buttons() || !display() || !switches()) return std::nullopt;
+        for (const kml_button_t& button : kml_.buttons)
+            skin_.pressed_buttons.push_back(
+                room_for(button.size) ? press(button, image, skin_.canvas) : Picture());
+        if (!qd_paper_region_valid(kml_, size.width, size.height, true)) {
+            message_ = "The skin's paper lies outside of it or covers its display or keys.";
+            return std::nullopt;
+        }
+        return std::move(skin_);
+    }
+
+private:
+    bool load(const std::string& name, Picture& into) {
+        auto picture = load_skin_picture(path_, name, message_);
+        if (picture) into = std::move(*picture);
+        return picture.has_value();
+    }
+
+    bool room_for(const kml_wh_t& size) {
+        return budget_.add(4 * static_cast<uint64_t>(size.w) * static_cast<uint64_t>(size.h),
+                           message_);
+    }
+
+    bool overlay() {
+        Picture picture;
+        if (kml_.overlay_image.empty()) return true;
+        if (!load(kml_.overlay_image, picture)) return false;
+        composite(skin_.canvas, picture, 0, 0);
+        return true;
+    }
+    bool buttons() {
+        for (kml_button_t& button : kml_.buttons) {
+            Picture picture;
+            if (!button.image.empty()) {
+                if (!load(button.image, picture)) return false;
+                if (button.size.w == 0) button.size.w = picture.width;
+                if (button.size.h == 0) button.size.h = picture.height;
+                composite(skin_.canvas, picture, button.offset.x, button.offset.y);
+            }
+            button.redraw = {button.offset.x, button.offset.y, button.size.w, button.size.h};
+        }
+        return true;
+    }
+    bool display() {
+        const bool drawn = std::any_of(
+            kml_.segments.begin(), kml_.segments.end(),
+            [](const auto& one) { return one && one->kind != kml_segment_kind::scaled; });
+        if (kml_.matrix_cols <= 0 && (!kml_.segments_image.empty() || !drawn) &&
+            !load(kml_.segments_image, skin_.segment_atlas))
+            return false;
+        if (!kml_.annunciators_image.empty())
+            return load(kml_.annunciators_image, skin_.annunciators);
+        const kml_wh_t& size = kml_.lcd_size;
+        if (std::min(size.w, size.h) < 1 || std::max(size.w, size.h) > png_max_side) {
+            message_ = "Invalid annunciator dimensions.";
+            return false;
+        }
+        skin_.annunciators =
+            cut_out(skin_.canvas, kml_.lcd_offset.x, kml_.lcd_offset.y, size.w, size.h);
+        return true;
+    }
+    // Each picture becomes one of the whole switch, as it is copied over it.
+    bool switches() {
+        for (size_t number = 0; number < kml_.switches.size(); ++number) {
+            auto& control = kml_.switches[number];
+            if (!control) continue;
+            std::array<Picture, 4> knobs;
+            for (size_t i = 0; i < knobs.size(); ++i) {
+                const auto& position = control->positions[i];
+                if (!position || position->image.empty()) continue;
+                if (!load(position->image, knobs[i])) return false;
+                control->size.w = std::max(control->size.w, knobs[i].width);
+                control->size.h = std::max(control->size.h, knobs[i].height);
+            }
+            if (!room_for({control->size.w, 4 * control->size.h})) return false;
+            const kml_xy_t& at = control->offset;
+            for (size_t i = 0; i < knobs.size(); ++i) {
+                Picture& whole = skin_.switch_pictures[number][i];
+                whole = cut_out(skin_.canvas, at.x, at.y, control->size.w, control->size.h);
+                composite(whole, knobs[i], 0, 0);
+            }
+            composite(skin_.canvas, knobs[static_cast<size_t>(control->default_position)], at.x,
+                      at.y);
+        }
+        return true;
+    }
+
+    kml_t& kml_;
+    const std::string& path_;
+    std::string& message_;
+    qd_png_skin skin_;
+    skin_budget budget_;  // of what is cut out of the pictures
+};
+
+}  // namespace
+
+void composite(const Canvas& canvas, const PictureView& picture, int x, int y) {
+    const int left = std::max(0, -x), right = std::min(picture.width, canvas.width - x);
+    for (int row = std::max(0, -y); row < picture.height && y + row < canvas.height; ++row)
+        for (int column = left; column < right; ++column) {
+            uint32_t& below = canvas.row(y + row)[x + column];
+            below = over(picture.row(row)[column], below);
+        }
+}
+
+std::optional<qd_png_skin> qd_load_png_skin(kml_t& kml, const std::string& path,
+                                            std::string& message) {
+    return Loader(kml, path, message).run();
+}
