@@ -101,6 +101,22 @@ TEST(nut_cycle, changes_of_fo_make_a_tone_that_ends_with_them) {
     EXPECT_FALSE(sounds());
 }
 
+TEST(nut_cycle, a_breakpoint_waits_for_the_end_of_a_pause) {
+    NutMachine m("voyager", "0x100");
+    sim_write_rom(*m.sim, 0, 0, 0x018);  // a second: 4000 cycles
+    sim_set_breakpoint(*m.sim, 1);
+    sim_advance(*m.sim, 10'000);
+    EXPECT_EQ(m.sim->cycle_count, 4001u);
+    EXPECT_EQ(m.r().pc, 1);
+    sim_debug_resume(*m.sim);
+    sim_advance(*m.sim, 10);
+    EXPECT_EQ(m.r().pc, 11);
+
+    m.r().pc = 0;
+    sim_single_inst(*m.sim);
+    EXPECT_EQ(m.sim->cycle_count, 4001u + 10 + 4001) << "a single step is through with it, too";
+}
+
 TEST(nut_cycle, an_instruction_ends_even_when_its_peripheral_never_does) {
     NutMachine m("voyager");
     sim_write_rom(*m.sim, 0, 0, 0x264);  // SELP 9, and 4095 words of NOP

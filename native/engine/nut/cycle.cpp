@@ -169,6 +169,8 @@ bool nut_execute_instruction(sim_handle& sim) {
     // A peripheral may keep control for ever.
     for (int cycles = 0; cycles < 4096; ++cycles)
         if (!nut_execute_cycle(sim) || nut(sim).inst_state == inst_normal) break;
+    while (nut(sim).ce_pause_cycles && nut_execute_cycle(sim)) {
+    }
     return true;
 }
 
@@ -292,7 +294,11 @@ const processor_ops nut_processor{
     .write_ram = nut_write_ram,
     .debug_set_pc = debug_set_pc,
     .debug_target = debug_target,
-    .debug_boundary = [](sim_handle& sim) { return nut(sim).inst_state == inst_normal; },
+    .debug_boundary =
+        [](sim_handle& sim) {
+            // A pause belongs to its instruction.
+            return nut(sim).inst_state == inst_normal && !nut(sim).ce_pause_cycles;
+        },
     .debug_pc = nullptr,
     .debug_stack_depth = nullptr,
     .disassemble = nut_disassemble,
