@@ -180,6 +180,16 @@ TEST(classic_trace, shows_the_state_before_each_instruction) {
     EXPECT_EQ(text.find("nop"), std::string::npos);
 }
 
+TEST(classic_files, a_listing_gives_words_their_source) {
+    ClassicMachine m;
+    const std::string path = testing::TempDir() + "classic.lst";
+    const std::string line = " 12    L13245:  .1..1..1.1  jsb  there";
+    std::ofstream(path) << "Listing\n" << line << "  \r\n";
+    EXPECT_TRUE(sim_read_listing_file(*m.sim, path));
+    EXPECT_EQ(m.sim->listing_lines.at(05645), line);
+    EXPECT_FALSE(sim_read_listing_file(*m.sim, path + ".missing"));
+}
+
 TEST(classic_files, read_dumps_and_listings) {
     const auto parse = [](const char* line) {
         const auto object = classic_parse_object_line(line);

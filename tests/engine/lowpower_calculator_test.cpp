@@ -330,9 +330,28 @@ TEST_F(LowPower, SwitchesSetPowerAndRun) {
     EXPECT_EQ(calc().board.pic.pins[0] & 0x10, 0);
     sim_set_switch(*sim, 1, 1);
     EXPECT_EQ(calc().board.pic.pins[0] & 0x10, 0x10);
+    qd_lp_run_slide(*sim, false);
+    EXPECT_FALSE(qd_lp_run_slide_right(*sim));
+    calc().board.pic.mem[0x5D] = 0;
+    EXPECT_TRUE(qd_lp_program_mode(*sim));
+    calc().board.pic.mem[0x5D] = 1;
+    EXPECT_FALSE(qd_lp_program_mode(*sim));
     sim_set_switch(*sim, 0, 0);
     EXPECT_FALSE(qd_lp_powered(*sim));
     EXPECT_EQ(calc().board.ts, 1);
+}
+
+TEST_F(LowPower, GoesBackToWhatTheFactoryGave) {
+    sim = open("25c");
+    ASSERT_TRUE(sim) << error;
+    const auto flash = calc().board.flash;
+    calc().board.flash[0x1234] = 0x56;
+    calc().board.type = 3;
+    sim_advance(*sim, 5);
+    qd_lp_factory_reset(*sim);
+    EXPECT_EQ(calc().board.flash, flash);
+    EXPECT_EQ(qd_lp_running(*sim), 2);
+    EXPECT_EQ(calc().board.pic.cycle, 0u);
 }
 
 TEST_F(LowPower, HostsSettingsReachEveryBoard) {

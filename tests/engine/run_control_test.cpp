@@ -23,6 +23,14 @@ TEST_F(RunControl, AdvancesOnlyWhileItRuns) {
     EXPECT_DOUBLE_EQ(sim->cycles_per_us, 0.1);
 }
 
+TEST_F(RunControl, ABurstAfterALongBreakIsShort) {
+    open();
+    program({toy_jump + 0});
+    sim->cycles_per_us = 1e9;
+    while (sim->cycle_count == 0) sim_run(*sim);
+    EXPECT_EQ(sim->cycle_count, 5000u);
+}
+
 TEST_F(RunControl, BreakpointStopsEveryTimeItIsReached) {
     open();
     program({toy_nop, toy_nop, toy_nop, toy_jump + 0});
@@ -93,8 +101,14 @@ TEST_F(RunControl, BreakpointsAreKeptInOrderAndLimited) {
     for (const auto& b : sim->debug.breakpoints)
         places += std::to_string(b.address) + "/" + std::to_string(b.bank) + " ";
     EXPECT_EQ(places, "127/0 128/-1 128/2 ");
+    sim_breakpoint_set_enabled(*sim, 2, false);
+    sim_breakpoint_set_enabled(*sim, 3, false);
+    EXPECT_FALSE(sim->debug.breakpoints[2].enabled);
+    sim_clear_breakpoint_bank(*sim, 0x80, 1);
+    sim_clear_breakpoint_bank(*sim, 0x7F, 0);
+    EXPECT_EQ(sim->debug.breakpoints.size(), 2u);
     sim_clear_breakpoint(*sim, 0x80);
-    EXPECT_EQ(sim->debug.breakpoints.size(), 1u);
+    EXPECT_TRUE(sim->debug.breakpoints.empty());
     for (int n = 0; n < 120; ++n) sim_set_breakpoint(*sim, n);
     EXPECT_EQ(sim->debug.breakpoints.size(), 100u);
 }
