@@ -255,6 +255,28 @@ TEST_F(Printer, knows_registers_that_do_not_belong_together) {
     EXPECT_FALSE(pick_state_valid(pick)) << "the line has 20 characters";
 }
 
+TEST(woodstock_chips, go_without_a_trace) {
+    WoodstockMachine m("topcat", "0",
+                       "<chip id='crc' type='woodstock_crc'/><chip id='pick' "
+                       "type='woodstock_pick'><chargen type='bitmap' count='35'>" +
+                           one_dot_characters() + "</chargen></chip>");
+    const WoodstockMachine plain("topcat");
+    const woodstock_state& without = woodstock(*plain.sim);
+    EXPECT_NE(m.r().op_table, without.op_table);
+    bool returned = false;
+    m.find("CRC").message_callback = [&](chip&, chip_message) { returned = true; };
+    auto card = std::make_unique<crc_card>();
+    ASSERT_TRUE(crc_insert(m.find("CRC"), card));
+    sim_remove_chip(*m.sim, m.find("CRC"));
+    EXPECT_TRUE(returned) << "with its card";
+    sim_remove_chip(*m.sim, m.find("PICK"));
+    EXPECT_EQ(m.r().op_table, without.op_table);
+    EXPECT_EQ(m.r().ram_present, without.ram_present);
+    EXPECT_TRUE(std::ranges::none_of(m.r().port, [](auto& one) { return one.read || one.write; }));
+    sim_reset(*m.sim);
+    sim_advance(*m.sim, 100);
+}
+
 // The HP-10 prints by itself.
 
 TEST(hp10, prints_characters_and_digits) {

@@ -8,6 +8,7 @@ namespace {
 
 constexpr int card_words = 34;
 constexpr uint64_t word_mask = 0xFFF'FFFF;
+constexpr size_t to_card = 0x99, from_card = 0x9B;  // data registers
 
 // Flags of the controller. The firmware knows the others alone.
 constexpr uint16_t flag_card_moves = 1 << 0;  // as the motor, while a card is inside
@@ -119,7 +120,7 @@ void crc_write(sim_handle&, woodstock_state& r) {
     update_flags(*r.crc_chip);
 }
 
-void crc_event_fn(sim_handle&, chip& c, chip_event_code code, uint32_t arg1, uint32_t arg2) {
+void crc_event_fn(sim_handle& sim, chip& c, chip_event_code code, uint32_t arg1, uint32_t arg2) {
     crc_state& crc = chip_data<crc_state>(c);
     switch (code) {
         case event_reset:
@@ -139,6 +140,12 @@ void crc_event_fn(sim_handle&, chip& c, chip_event_code code, uint32_t arg1, uin
             if (arg1 >= 12) return;
             crc.ext_flags =
                 static_cast<uint16_t>((crc.ext_flags & ~(1u << arg1)) | (arg2 != 0) << arg1);
+            return;
+        case event_remove:
+            eject(c);
+            woodstock_unplug(woodstock(sim), {op_set_flag, op_test_and_clear_flag},
+                             {to_card, from_card});
+            woodstock(sim).crc_chip = nullptr;
             return;
         default:
             return;
@@ -166,7 +173,6 @@ chip* crc_install(sim_handle& sim, plugin_module* module, int, int, int) {
         r.op_table[n * 0200 + 0060] = op_set_flag;
         r.op_table[n * 0200 + 0160] = op_test_and_clear_flag;
     }
-    constexpr size_t to_card = 0x99, from_card = 0x9B;
     r.ram_present[to_card] = r.ram_present[from_card] = true;
     r.port[to_card] = {[](sim_handle&, woodstock_state& s) { s.c = 0; }, crc_write};
     r.port[from_card] = {crc_read, [](sim_handle&, woodstock_state&) {}};

@@ -1,5 +1,7 @@
 // The processor's instructions: one handler a 10-bit word. The arithmetic class has a file of its
 // own, and so have the data registers.
+#include <algorithm>
+
 #include "engine/record.h"
 #include "engine/woodstock/woodstock.h"
 
@@ -299,4 +301,16 @@ std::array<woodstock_op, 1024> woodstock_instructions(int variant) {
         for (const auto& [word, op] : four_bank_instructions) enter(word, op);
     if (variant & variant::printing_hp10) hp10_enter_instructions(table);
     return table;
+}
+
+void woodstock_unplug(woodstock_state& r, std::initializer_list<woodstock_op> instructions,
+                      std::initializer_list<size_t> ports) {
+    const auto own = woodstock_instructions(r.variant);
+    for (size_t word = 0; word < own.size(); ++word)
+        if (std::ranges::find(instructions, r.op_table[word]) != instructions.end())
+            r.op_table[word] = own[word];
+    for (const size_t port : ports) {
+        r.port[port] = {};
+        r.ram_present[port] = false;
+    }
 }

@@ -8,6 +8,7 @@
 
 namespace {
 
+constexpr size_t keys = 255;  // data register
 constexpr int most_keys = 7;
 constexpr int widest = 21;
 constexpr int glyph_columns = 7;                  // two of them blank
@@ -88,24 +89,6 @@ void press_key(pick& p, uint32_t code) {
     ++p.key_count;
 }
 
-void pick_event_fn(sim_handle& sim, chip& c, chip_event_code code, uint32_t arg1, uint32_t arg2) {
-    pick& p = chip_data<pick>(c);
-    switch (code) {
-        case event_reset:
-        case event_wake:
-            return empty(p);
-        case event_key:
-            if (arg2) press_key(p, arg1);
-            return;
-        case event_paper_key:  // the firmware sees the button on s5
-            return sim_event(sim, *woodstock(sim).act_chip, event_set_flag, flag_1, arg1);
-        default:
-            return;
-    }
-}
-
-const chip_detail pick_chip_detail{"PICK", 15, pick_registers, pick_event_fn, pick_cycle};
-
 // Instructions.
 void op_print_home(sim_handle&, woodstock_state& r, int) {
     if (pick_of(r).home_timer == 0) r.answer_yes();
@@ -154,6 +137,30 @@ void pick_read(sim_handle&, woodstock_state& r) {
     p.key_head = (p.key_head + 1) % most_keys;
 }
 
+void pick_event_fn(sim_handle& sim, chip& c, chip_event_code code, uint32_t arg1, uint32_t arg2) {
+    pick& p = chip_data<pick>(c);
+    switch (code) {
+        case event_reset:
+        case event_wake:
+            return empty(p);
+        case event_key:
+            if (arg2) press_key(p, arg1);
+            return;
+        case event_paper_key:  // the firmware sees the button on s5
+            return sim_event(sim, *woodstock(sim).act_chip, event_set_flag, flag_1, arg1);
+        case event_remove:
+            woodstock_unplug(
+                woodstock(sim),
+                {op_print_home, op_print_cr, op_key, op_print_digits, op_print_characters}, {keys});
+            woodstock(sim).pick_chip = nullptr;
+            return;
+        default:
+            return;
+    }
+}
+
+const chip_detail pick_chip_detail{"PICK", 15, pick_registers, pick_event_fn, pick_cycle};
+
 }  // namespace
 
 chip* pick_install(sim_handle& sim, plugin_module* module, int, int, int) {
@@ -170,7 +177,6 @@ chip* pick_install(sim_handle& sim, plugin_module* module, int, int, int) {
     p.width = sim.platform == platform_clyde ? widest : 20;
     empty(p);
 
-    constexpr size_t keys = 255;
     r.ram_present[keys] = true;
     r.port[keys] = {pick_read, [](sim_handle&, woodstock_state&) {}};
     r.op_table[01120] = op_print_home;

@@ -5,6 +5,7 @@
 #include <array>
 #include <bitset>
 #include <cstdint>
+#include <initializer_list>
 
 #include "engine/digits.h"
 #include "engine/sim.h"
@@ -139,6 +140,9 @@ void woodstock_reset(sim_handle&, woodstock_state&);
 
 // The instructions of a model, before chips put in their own.
 std::array<woodstock_op, 1024> woodstock_instructions(int variant);
+// For a chip that leaves: its instructions and its ports.
+void woodstock_unplug(woodstock_state&, std::initializer_list<woodstock_op> instructions,
+                      std::initializer_list<size_t> ports);
 // The arithmetic class, by bits 9..2 of the word.
 extern const std::array<woodstock_op, 256> woodstock_arithmetic;
 void woodstock_return(sim_handle&, woodstock_state&);
