@@ -33,8 +33,8 @@ constexpr void put(uint64_t& reg, field f, uint64_t value) {
     reg = (reg & ~f.mask) | (value & f.mask);
 }
 
-constexpr bool has_non_decimal_digit(uint64_t v) {
-    return (v & (v << 1 | v << 2) & 0x8888'8888'8888'8888) != 0;
+constexpr bool has_non_decimal_digit(uint64_t x, uint64_t y = 0) {
+    return (((x & (x << 1 | x << 2)) | (y & (y << 1 | y << 2))) & 0x8888'8888'8888'8888) != 0;
 }
 
 // One digit with carry (or borrow) in and out, as the adder of the chips forms it.
@@ -72,8 +72,7 @@ constexpr digit_result add(uint64_t x, uint64_t y, field f, bool carry, bool dec
         const uint64_t sum = x + y + in;
         return {sum & f.mask, (sum & f.over) != 0};
     }
-    if (has_non_decimal_digit(x) || has_non_decimal_digit(y))
-        return add_sub_by_digit(false, x, y, f, carry, true);
+    if (has_non_decimal_digit(x, y)) return add_sub_by_digit(false, x, y, f, carry, true);
     // With 6 in every digit a decimal carry is a binary one; digits without a carry give it back.
     const uint64_t raised = x + (0x0066'6666'6666'6666 & f.mask);
     const uint64_t sum = raised + y + in;
@@ -90,8 +89,7 @@ constexpr digit_result subtract(uint64_t x, uint64_t y, field f, bool borrow, bo
     const uint64_t difference = x - y - (borrow ? f.low : 0);
     const bool out = (difference & f.over) != 0;
     if (!decimal) return {difference & f.mask, out};
-    if (has_non_decimal_digit(x) || has_non_decimal_digit(y))
-        return add_sub_by_digit(true, x, y, f, borrow, true);
+    if (has_non_decimal_digit(x, y)) return add_sub_by_digit(true, x, y, f, borrow, true);
     const uint64_t borrowed = (difference ^ x ^ y) >> 4 & 0x0011'1111'1111'1111 & f.mask;
     return {(difference - borrowed * 6) & f.mask, out};
 }

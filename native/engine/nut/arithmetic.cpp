@@ -25,8 +25,7 @@ digit_result subtract_odd_digits(uint64_t x, uint64_t y, field f, bool borrow) {
 }
 
 digit_result difference(const nut_reg& r, uint64_t x, uint64_t y, field f, bool borrow = false) {
-    if (r.decimal && (has_non_decimal_digit(x & f.mask) || has_non_decimal_digit(y & f.mask)))
-        [[unlikely]]
+    if (r.decimal && has_non_decimal_digit(x & f.mask, y & f.mask)) [[unlikely]]
         return subtract_odd_digits(x, y, f, borrow);
     return subtract(x, y, f, borrow, r.decimal);
 }

@@ -1,5 +1,6 @@
 // The Nut's word cycle: fetch, the second words of instructions, peripheral control; and how the
 // processor answers events.
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -69,10 +70,11 @@ void refresh_display(sim_handle& sim, nut_reg& r) {
 }
 
 // The part of a cycle that the chips see, also while the processor sleeps.
-inline void clock_chips(sim_handle& sim, nut_reg& r) {
+inline void clock_chips(sim_handle& sim, nut_reg& r, bool others = true) {
     if (--r.refresh_count < 0) [[unlikely]]
         refresh_display(sim, r);
-    for (chip* c : sim.cycle_chips) c->detail->cycle_fn(sim, *c);
+    if (others)
+        for (chip* c : sim.cycle_chips) c->detail->cycle_fn(sim, *c);
 }
 
 inline unsigned fetch(nut_reg& r, unsigned address) {
@@ -140,8 +142,9 @@ bool nut_execute_cycle(sim_handle& sim) { return attended_cycle(sim, nut(sim)); 
 void plain_cycles(sim_handle& sim, nut_reg& r, uint64_t& cycles) {
     const auto pause_loop = static_cast<unsigned>(sim.realtime.pse_address);
     const auto realtime = static_cast<unsigned>(sim.realtime.realtime_address);
+    const bool clocked = !sim.cycle_chips.empty();
     for (; cycles && !r.attention; --cycles) {
-        clock_chips(sim, r);
+        clock_chips(sim, r, clocked);
         if (r.inst_state == inst_normal) {
             const unsigned pc = r.pc;
             if (pc == pause_loop || pc == realtime) [[unlikely]]
@@ -155,12 +158,21 @@ void plain_cycles(sim_handle& sim, nut_reg& r, uint64_t& cycles) {
     }
 }
 
+// Asleep, and nobody but the display counts the time: on to its next refresh.
+void skip_sleep(sim_handle& sim, nut_reg& r, uint64_t& cycles) {
+    if (r.awake || r.kb_state == kb_wait || !sim.cycle_chips.empty()) return;
+    const auto skipped = std::min(cycles, static_cast<uint64_t>(r.refresh_count));
+    r.refresh_count -= static_cast<int>(skipped);
+    cycles -= skipped;
+}
+
 void nut_run_cycles(sim_handle& sim, uint64_t cycles) {
     nut_reg& r = nut(sim);
     r.attention = true;  // somebody may have written registers
     const bool traced = sim_get_debug_flag(sim, debug_flag_trace);
     while (cycles && sim.running) {
         if (!traced) plain_cycles(sim, r, cycles);
+        skip_sleep(sim, r, cycles);
         if (cycles && sim.running) attended_cycle(sim, r), --cycles;
     }
 }

@@ -115,10 +115,15 @@ void op_set_dec(nut_reg& r) { r.decimal = true; }
 void op_lld(nut_reg& r) { r.carry = false; }  // the battery is never low
 
 // Jumps, calls and returns.
-void op_short_branch(nut_reg& r, int word) {
-    if (r.prev_carry != ((word >> 2) & 1)) return;
-    const int distance = (word >> 3) - (word & 0x200 ? 128 : 0);
+void jump_near(nut_reg& r, int word) {
+    const int distance = static_cast<int8_t>(word >> 2) >> 1;  // bits 9..3
     r.pc = static_cast<uint16_t>(r.prev_pc + distance);
+}
+void op_jnc(nut_reg& r, int word) {
+    if (!r.prev_carry) jump_near(r, word);
+}
+void op_jc(nut_reg& r, int word) {
+    if (r.prev_carry) jump_near(r, word);
 }
 void op_long_branch(nut_reg& r, int word) {
     r.first_word = static_cast<uint16_t>(word);
@@ -289,7 +294,7 @@ std::array<nut_op, 1024> make_instructions() {
     for (int n = 0; n < 256; ++n) {
         enter(n << 2 | 1, run<op_long_branch>);
         enter(n << 2 | 2, nut_arithmetic[static_cast<size_t>(n)]);
-        enter(n << 2 | 3, run<op_short_branch>);
+        enter(n << 2 | 3, n & 1 ? run<op_jc> : run<op_jnc>);
     }
     return table;
 }

@@ -4,6 +4,8 @@
 
 #include <utility>
 
+#include <algorithm>
+
 #include "engine/calcdef.h"
 #include "engine/nut/nut.h"
 
@@ -16,10 +18,12 @@ constexpr int first_register = 8, registers_of_chip = 3;
 
 struct r2d2 {
     struct wire {
-        uint16_t reg = 0;
-        uint64_t bit = 0;  // none: the segment does not exist
+        uint64_t bit;  // of the RAM register
+        uint64_t segment;
+        uint16_t reg;
+        uint16_t position;
     };
-    std::array<std::array<wire, segments>, positions> segment_map{};
+    std::vector<wire> segment_map;
     bool enable = false;
     bool blink = false;
     bool blink_state = false;  // visible now
@@ -33,18 +37,13 @@ struct r2d2 {
 bool is_visible(const r2d2& lcd) { return lcd.enable && (!lcd.blink || lcd.blink_state); }
 
 void voyager_display_draw(sim_handle& sim, r2d2& lcd) {
-    constexpr int annunciator = 17;
     const nut_reg& r = nut(sim);
     lcd.shown_visible = is_visible(lcd);
     lcd.shown = {r.ram[9], r.ram[10]};
-    for (size_t position = 0; position < positions; ++position) {
-        uint64_t word = 0;
-        for (int s = 0; lcd.shown_visible && s < segments; ++s) {
-            const r2d2::wire& wire = lcd.segment_map[position][static_cast<size_t>(s)];
-            if (r.ram[wire.reg] & wire.bit) word |= uint64_t{1} << (s == 9 ? annunciator : s);
-        }
-        sim.display_segments[position] = word;
-    }
+    std::fill_n(sim.display_segments.begin(), positions, 0);
+    if (lcd.shown_visible)
+        for (const r2d2::wire& wire : lcd.segment_map)
+            if (r.ram[wire.reg] & wire.bit) sim.display_segments[wire.position] |= wire.segment;
     sim_send_display_update_to_gui(sim);
 }
 
@@ -200,10 +199,12 @@ chip* voyager_r2d2_install(sim_handle& sim, plugin_module* module, int, int inde
     r.refresh = voyager_display_refresh;
     r2d2& lcd = lcd_of(r);
     lcd.cpu = &r;
+    constexpr int annunciator = 17;
     for (int position = 0; position < positions; ++position)
         for (int s = 0; s < segments; ++s)
             if (const auto found = calcdef_get_lcd_segment(*sim.definition, position, s))
-                lcd.segment_map[static_cast<size_t>(position)][static_cast<size_t>(s)] = {
-                    static_cast<uint16_t>(found->reg), uint64_t{1} << found->bit};
+                lcd.segment_map.push_back(
+                    {uint64_t{1} << found->bit, uint64_t{1} << (s == 9 ? annunciator : s),
+                     static_cast<uint16_t>(found->reg), static_cast<uint16_t>(position)});
     return r.display_chip;
 }
