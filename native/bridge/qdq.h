@@ -8,8 +8,14 @@
 #include <optional>
 #include <string>
 
+#include "bridge/display.h"
 #include "bridge/firmware.h"
+#include "bridge/lowpower.h"
+#include "bridge/overlay.h"
+#include "bridge/paper.h"
+#include "bridge/skins.h"
 #include "bridge/states.h"
+#include "bridge/view.h"
 
 struct qdq_app;  // one open calculator
 

@@ -70,6 +70,7 @@ bool qd_select_skin(qdq_app& app, const std::string& path, std::string& message)
         view_rebuild(app);
     }
     qd_lp_guise_update(app);
+    if (!chosen.overlay) qd_overlay_modules_changed(app);
     return true;
 }
 
