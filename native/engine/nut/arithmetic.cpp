@@ -7,7 +7,7 @@ namespace {
 
 // x - y - borrow as the processor does it in decimal mode when a digit is not decimal: a digit that
 // stays above 9 gives 6 back and sets the carry, but borrows nothing from the next.
-digit_result subtract_odd_digits(uint64_t x, uint64_t y, field f, bool borrow) {
+[[gnu::noinline]] digit_result subtract_odd_digits(uint64_t x, uint64_t y, field f, bool borrow) {
     uint64_t value = 0;
     bool carry = borrow;
     for (int n = 0; n < 14; ++n) {
@@ -98,8 +98,9 @@ field field_of(const nut_reg& r) {
     return field(13, 13);                                                // MS
 }
 
+// Flattened: a field does not fit the registers of a call.
 template <arith_op op, int number>
-void op_arith(sim_handle&, nut_reg& r, int) {
+[[gnu::flatten]] void op_arith(sim_handle&, nut_reg& r, int) {
     op(r, field_of<number>(r));
 }
 

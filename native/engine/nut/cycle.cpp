@@ -70,16 +70,17 @@ void refresh_display(sim_handle& sim, nut_reg& r) {
 }
 
 // The part of a cycle that the chips see, also while the processor sleeps.
-inline void clock_chips(sim_handle& sim, nut_reg& r, bool others = true) {
+template <bool others = true>
+inline void clock_chips(sim_handle& sim, nut_reg& r) {
     if (--r.refresh_count < 0) [[unlikely]]
         refresh_display(sim, r);
-    if (others)
+    if constexpr (others)
         for (chip* c : sim.cycle_chips) c->detail->cycle_fn(sim, *c);
 }
 
-inline unsigned fetch(nut_reg& r, unsigned address) {
+inline size_t fetch(nut_reg& r, unsigned address) {
     r.prev_pc = static_cast<uint16_t>(address);
-    return r.fetch[address >> 12][address & 0xFFF] & 0x3FFu;
+    return r.fetch[address >> 12][address & 0xFFF] & size_t{0x3FF};
 }
 
 inline void begin_word(nut_reg& r) {
@@ -87,7 +88,7 @@ inline void begin_word(nut_reg& r) {
     r.carry = false;
 }
 
-inline void execute(sim_handle& sim, nut_reg& r, unsigned word) {
+inline void execute(sim_handle& sim, nut_reg& r, size_t word) {
     begin_word(r);
     r.pc = static_cast<uint16_t>(r.prev_pc + 1);
     r.op_fcn[word](sim, r, static_cast<int>(word));
@@ -126,7 +127,7 @@ bool attended_cycle(sim_handle& sim, nut_reg& r) {
         begin_word(r);
         r.pc = static_cast<uint16_t>(nut_pop(sim, r));
     } else {
-        execute(sim, r, static_cast<unsigned>(word));
+        execute(sim, r, static_cast<size_t>(word));
     }
     ++sim.cycle_count;
     if (sim.record && r.inst_state == inst_normal) sim_record_retire(sim, r.pc);
@@ -139,12 +140,12 @@ bool nut_execute_cycle(sim_handle& sim) { return attended_cycle(sim, nut(sim)); 
 
 // The same without the special cases: this loop is where a calculator spends its time. A stop from
 // within asks for attention.
+template <bool clocked>
 void plain_cycles(sim_handle& sim, nut_reg& r, uint64_t& cycles) {
     const auto pause_loop = static_cast<unsigned>(sim.realtime.pse_address);
     const auto realtime = static_cast<unsigned>(sim.realtime.realtime_address);
-    const bool clocked = !sim.cycle_chips.empty();
     for (; cycles && !r.attention; --cycles) {
-        clock_chips(sim, r, clocked);
+        clock_chips<clocked>(sim, r);
         if (r.inst_state == inst_normal) {
             const unsigned pc = r.pc;
             if (pc == pause_loop || pc == realtime) [[unlikely]]
@@ -169,9 +170,10 @@ void skip_sleep(sim_handle& sim, nut_reg& r, uint64_t& cycles) {
 void nut_run_cycles(sim_handle& sim, uint64_t cycles) {
     nut_reg& r = nut(sim);
     r.attention = true;  // somebody may have written registers
+    const auto run = sim.cycle_chips.empty() ? plain_cycles<false> : plain_cycles<true>;
     const bool traced = sim_get_debug_flag(sim, debug_flag_trace);
     while (cycles && sim.running) {
-        if (!traced) plain_cycles(sim, r, cycles);
+        if (!traced) run(sim, r, cycles);
         skip_sleep(sim, r, cycles);
         if (cycles && sim.running) attended_cycle(sim, r), --cycles;
     }

@@ -91,8 +91,9 @@ void voyager_release(sim_handle& sim, nut_reg& r, int combo) {
     if (combo) {
         r.key_buf = static_cast<uint8_t>(combo);
         if (r.held(r.key_buf)) voyager_latch(sim, r, combo);
-    } else if ((r.awake || r.display_on) && held_count(r) == 1) {
-        voyager_latch(sim, r, lowest_held(r));
+    } else if (const int next = lowest_held(r);
+               next && held_count(r) == 1 && (r.awake || r.display_on)) {
+        voyager_latch(sim, r, next);
     }
 }
 

@@ -48,8 +48,8 @@ void nut_select_bank(nut_reg& r, int page, int bank) {
 
 void nut_reset_banks(nut_reg& r, bool keep_rambox) {
     for (int page = 0; page < nut_page_count; ++page) {
-        if (!keep_rambox || !is_rambox(r.active_page(page)))
-            r.active_bank[static_cast<size_t>(page)] = 0;
+        uint8_t& bank = r.active_bank[static_cast<size_t>(page)];
+        if (bank && !(keep_rambox && is_rambox(r.active_page(page)))) bank = 0;
         nut_regroup_page(r, page);
     }
 }
