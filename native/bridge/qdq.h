@@ -10,11 +10,16 @@
 
 #include "bridge/display.h"
 #include "bridge/firmware.h"
+#include "bridge/keyboard.h"
 #include "bridge/lowpower.h"
 #include "bridge/overlay.h"
 #include "bridge/paper.h"
+#include "bridge/paste.h"
 #include "bridge/skins.h"
+#include "bridge/sound.h"
 #include "bridge/states.h"
+#include "bridge/time.h"
+#include "bridge/ui_tables.h"
 #include "bridge/view.h"
 
 struct qdq_app;  // one open calculator

@@ -69,7 +69,7 @@ void qd_tick(qdq_app& app, double seconds) {
     const bool greedy = clock.speed == 0;
     const uint64_t end = get_elapsed_time_us() + (greedy ? greedy_budget_us : host_budget_us);
     double left = clock.owed + seconds;
-    bool asleep = false;  // what sleeps cannot be hurried
+    bool asleep = clock.still_seconds > 0;  // what sleeps cannot be hurried
     while (true) {
         const uint64_t before = sim.cycle_count;
         if (greedy && !asleep && !sim_in_realtime(sim)) {

@@ -23,6 +23,10 @@ struct KeyPlan {
 // it is no value that the calculator can take.
 std::optional<KeyPlan> plan_entry(const qdq_app& app, std::string_view text, std::string& error);
 
+// The display as a text that can be pasted again.
+std::string qd_display_value(const qdq_app& app);
+std::string value_of_display(std::string_view shown);
+
 struct Paste {
     std::string reason;  // why it ended
 

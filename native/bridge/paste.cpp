@@ -1,0 +1,28 @@
+#include "bridge/paste.h"
+
+#include "core/app.h"
+#include "core/paste.h"
+
+struct qdq_paste {
+    std::unique_ptr<Paste> job;
+};
+void qdq_paste_free(qdq_paste* paste) { delete paste; }
+
+std::string qdq_display_value(const qdq_app* app) {
+    return app ? qd_display_value(*app) : std::string();
+}
+
+size_t qdq_paste_max_text() { return paste_most_bytes; }
+qdq_paste_ref qdq_paste_begin(qdq_app* app, const std::string& text, std::string& message) {
+    auto job = app ? qd_paste_begin(*app, text, message) : nullptr;
+    return qdq_paste_ref(job ? new qdq_paste{std::move(job)} : nullptr);
+}
+int qdq_paste_tick(qdq_paste* paste, qdq_app* app, double milliseconds) {
+    return paste && app ? static_cast<int>(qd_paste_tick(*paste->job, *app, milliseconds)) : 0;
+}
+void qdq_paste_cancel(qdq_paste* paste, qdq_app* app, const std::string& reason) {
+    if (paste && app) qd_paste_cancel(*paste->job, *app, reason);
+}
+std::string qdq_paste_reason(const qdq_paste* paste) {
+    return paste ? paste->job->reason : std::string();
+}

@@ -1,0 +1,29 @@
+// Numbers between the clipboard and the calculator. Included by qdq.h.
+#pragma once
+
+#include <cstddef>
+#include <memory>
+#include <string>
+
+struct qdq_app;
+
+// The display as a number that other programs read and that can be pasted again: "6.02E23" where it
+// shows 6.02 and, at its end, 23.
+std::string qdq_display_value(const qdq_app*);
+
+// A text that is being keyed in. Cancel a paste that goes on before you let go of it.
+struct qdq_paste;
+void qdq_paste_free(qdq_paste*);
+struct qdq_paste_closer {
+    void operator()(qdq_paste* paste) const { qdq_paste_free(paste); }
+};
+using qdq_paste_ref = std::unique_ptr<qdq_paste, qdq_paste_closer>;
+
+size_t qdq_paste_max_text();  // bytes
+// None, with the reason for the user, when the text cannot be pasted now.
+qdq_paste_ref qdq_paste_begin(qdq_app*, const std::string& text, std::string& message);
+// To be called after every tick with the time since the beginning. 0: it was over before, 1: it
+// goes on, 2: everything is keyed in, 3: it stopped, and the reason says why.
+int qdq_paste_tick(qdq_paste*, qdq_app*, double milliseconds);
+void qdq_paste_cancel(qdq_paste*, qdq_app*, const std::string& reason);
+std::string qdq_paste_reason(const qdq_paste*);

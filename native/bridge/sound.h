@@ -1,0 +1,8 @@
+// The beeper's sound. Included by qdq.h.
+#pragma once
+
+// True when the sound device is open; without one the program is silent.
+bool qdq_audio_start();
+void qdq_audio_stop();
+// To be called with every tick.
+void qdq_audio_pump();

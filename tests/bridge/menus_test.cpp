@@ -1,0 +1,62 @@
+// What menus and dialogs ask, with and without a calculator.
+#include <gtest/gtest.h>
+
+#include "../core/mini_calculator.h"
+#include "bridge/qdq.h"
+
+namespace {
+int rows_of(int menu) {
+    int count = 0;
+    while (qdq_ux_menu(menu, count)) ++count;
+    return count;
+}
+
+TEST(Menus, AskWithoutACalculator) {
+    EXPECT_EQ(rows_of(qdq_edit_menu), 9);
+    EXPECT_EQ(rows_of(qdq_view_menu), 12);
+    EXPECT_EQ(rows_of(qdq_zoom_menu), 5);
+    EXPECT_EQ(rows_of(3), 0);
+    EXPECT_EQ(rows_of(-1), 0);
+    EXPECT_EQ(qdq_option_label(2048), "Single Instance per Calculator (one window for each model)");
+    EXPECT_FALSE(qdq_option_label(256)) << "it has no check box";
+    EXPECT_EQ(qdq_speed_value(qdq_speed_default()), 1);
+    EXPECT_EQ(qdq_speed_value(7), 1);
+    EXPECT_EQ(qdq_speed_label(-1), "");
+    EXPECT_EQ(qdq_about_text().rfind("Quenderil+ 0.106\n\nAn emulator for pre-Saturn HP calc", 0),
+              0u);
+    EXPECT_TRUE(qdq_dialect_supported(nullptr, 3));
+    EXPECT_FALSE(qdq_dialect_supported(nullptr, 4));
+
+    std::string message;
+    EXPECT_FALSE(qdq_paste_begin(nullptr, "1", message));
+    EXPECT_EQ(qdq_paste_tick(nullptr, nullptr, 0), 0);
+    EXPECT_FALSE(qdq_pause(nullptr));
+    EXPECT_EQ(qdq_keyboard_help(nullptr), "");
+    qdq_audio_pump();
+}
+
+TEST(Menus, WorkTheCalculator) {
+    const MiniCalculator mini;
+    const auto app = qdq_open(mini.path());
+    ASSERT_TRUE(app) << qdq_open_error();
+    EXPECT_TRUE(qdq_pause(app.get()));
+    EXPECT_TRUE(qdq_paused(app.get()));
+    std::string message;
+    EXPECT_FALSE(qdq_paste_begin(app.get(), "7", message));
+    EXPECT_EQ(message, "Open and resume the calculator before pasting.");
+    EXPECT_FALSE(qdq_pause(app.get()));
+
+    qdq_key(app.get(), 1, '7', true);
+    qdq_tick(app.get(), 0.2);
+    qdq_key_release(app.get(), 1);
+    qdq_tick(app.get(), 0.2);
+    const auto paste = qdq_paste_begin(app.get(), "7", message);
+    ASSERT_TRUE(paste) << message;
+    int state = 1;
+    for (double ms = 0; state == 1 && ms < 2000; ms += 16) {
+        qdq_tick(app.get(), 0.016);
+        state = qdq_paste_tick(paste.get(), app.get(), ms);
+    }
+    EXPECT_EQ(state, 2) << qdq_paste_reason(paste.get());
+}
+}  // namespace
