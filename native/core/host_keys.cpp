@@ -1,5 +1,6 @@
 #include "core/host_keys.h"
 
+#include <algorithm>
 #include <map>
 
 #include "base/text.h"
@@ -121,19 +122,16 @@ const std::vector<int>& host_keys() {
         std::vector<int> keys;
         for (int digit = '0'; digit <= '9'; ++digit) keys.push_back(digit);
         for (const int operation : {'+', '-', '*', '/', '.'}) keys.push_back(operation);
-        for (const int named : {host_key::enter, host_key::backspace, host_key::del})
-            keys.push_back(named);
+        const std::vector<int> first{host_key::enter, host_key::backspace, host_key::del,
+                                     host_key::space};
+        keys.insert(keys.end(), first.begin(), first.end());
         for (int letter = 'a'; letter <= 'z'; ++letter) keys.push_back(letter);
         for (int n = host_key::f1; n <= host_key::f11; ++n) keys.push_back(n);
         for (int n = host_key::shift_f1; n <= host_key::shift_f11; ++n) keys.push_back(n);
         for (const auto& [key, cap] : caps())
-            if (key != host_key::enter && key != host_key::backspace && key != host_key::del)
-                keys.push_back(key);
-        for (int sign = '!'; sign <= '~'; ++sign)
-            if (std::string_view("+-*/.").find(static_cast<char>(sign)) == std::string_view::npos &&
-                !(sign >= '0' && sign <= '9') && !(sign >= 'a' && sign <= 'z') &&
-                !(sign >= 'A' && sign <= 'Z'))
-                keys.push_back(sign);
+            if (std::find(first.begin(), first.end(), key) == first.end()) keys.push_back(key);
+        for (const char sign : std::string_view("!\"#$%&'(),:;<=>?@[\\]^_`{|}~"))
+            keys.push_back(sign);
         return keys;
     }();
     return all;

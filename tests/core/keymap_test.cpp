@@ -5,6 +5,7 @@
 #include "core/calculator.h"
 #include "core/host_keys.h"
 #include "core/keyboards.h"
+#include "families.h"
 #include "mini_calculator.h"
 
 namespace {
@@ -84,6 +85,61 @@ TEST(Keymap, ReachesEveryKeyOfEveryCalculator) {
                     reached |= keys.pressed_by(host, alphabetic) == key.code;
                 EXPECT_TRUE(reached) << key.name << " of " << keyboard.models << alphabetic;
             }
+    }
+}
+
+// A calculator of a known model, on the small face with the keys 17, 35 and 36.
+class KnownCalculator : public testing::Test {
+protected:
+    void open(const std::string& model, const std::string& definition) {
+        mini.write("mini/mini.kml", MiniCalculator::skin(model));
+        mini.write("mini/mini.qcf", definition);
+        std::string error;
+        app = qd_open(mini.path(), error);
+        ASSERT_TRUE(app) << error;
+    }
+    void TearDown() override { qd_set_keymap_alphabetic(false); }
+    std::string caps(int code) const {
+        std::string all;
+        for (const int host : qd_key_bindings(*app, code)) all += qd_keymap_host_cap(host) + " ";
+        return all;
+    }
+    MiniCalculator mini;
+    std::unique_ptr<qdq_app> app;
+};
+
+TEST_F(KnownCalculator, TellsWhichHostKeysPressAKey) {
+    open("15c", MiniCalculator::definition);
+    EXPECT_EQ(caps(17), "7 ");
+    EXPECT_EQ(caps(36), "Enter = ");
+    EXPECT_EQ(caps(15), "V \\ ");
+    EXPECT_NE(qd_keyboard_help(*app).find("1/x       V, \\\n"), std::string::npos)
+        << qd_keyboard_help(*app);
+    qd_set_keymap_alphabetic(true);
+    EXPECT_EQ(caps(15), "E V \\ ");
+    EXPECT_EQ(qd_key_lookup(*app, 'E'), 15);
+    EXPECT_EQ(qd_keymap_host_cap(host_key::page_down), "Page Down");
+    EXPECT_EQ(qd_keymap_host_cap(0x1003), "F3");
+    EXPECT_EQ(qd_keymap_host_cap(3), "");
+}
+
+TEST_F(KnownCalculator, ReleasesWhatTheSameHostKeyPressed) {
+    const struct {
+        int family;
+        std::vector<int> left;
+    } cases[] = {{0, {36}}, {2, {}}};  // a Woodstock sees its keyboard released with any key
+    for (const auto& c : cases) {
+        const auto& family = families()[static_cast<size_t>(c.family)];
+        open("15c", family.definition);
+        qd_key(*app, 1, '7');
+        for (int n = 0; n < 10; ++n) qd_tick(*app, 0.02);
+        qd_key(*app, 2, host_key::enter);
+        for (int n = 0; n < 10; ++n) qd_tick(*app, 0.02);
+        EXPECT_EQ(app->machine.keys_down, (std::vector{17, 36})) << family.name;
+        qd_set_keymap_alphabetic(true);  // a release needs no keymap
+        qd_key_release(*app, 1);
+        for (int n = 0; n < 10; ++n) qd_tick(*app, 0.02);
+        EXPECT_EQ(app->machine.keys_down, c.left) << family.name;
     }
 }
 }  // namespace
