@@ -1,4 +1,6 @@
 // The start of the program: what the user asked for, then the window that shows it.
+#include <malloc.h>
+
 #include <QApplication>
 #include <QTimer>
 
@@ -15,6 +17,13 @@ void choosePlatform() {
         qputenv("QT_QPA_PLATFORM", "wayland;xcb");
 }
 
+// While a window is resized, large pictures come and go. Their memory stays with the program, for
+// fetching it anew can take longer than painting.
+void keepMemory() {
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 128 << 20);
+}
+
 void saveScreenshot(QWidget& window, const QString& path) {
     if (window.grab().save(path)) return QCoreApplication::quit();
     fprintf(stderr, "quenderil-plus: cannot save the screenshot %s.\n", qPrintable(path));
@@ -24,6 +33,7 @@ void saveScreenshot(QWidget& window, const QString& path) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    keepMemory();
     choosePlatform();
     QApplication application(argc, argv);
     QApplication::setApplicationName("Quenderil+");

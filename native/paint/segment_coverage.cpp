@@ -1,7 +1,6 @@
 #include "paint/segment_coverage.h"
 
 #include <algorithm>
-#include <functional>
 
 namespace {
 
@@ -26,8 +25,8 @@ std::vector<Share> shares(int source, int cell) {
     return all;
 }
 
-using Source = std::function<float(int x, int y)>;  // 0..1
-
+// `source` gives the coverage of a pixel, 0..1, by x and y.
+template <typename Source>
 qd_segment_coverage::Segment segment(uint32_t bit, const std::vector<Share>& columns,
                                      const std::vector<Share>& rows, const Source& source) {
     int width = static_cast<int>(columns.size()), height = static_cast<int>(rows.size());
