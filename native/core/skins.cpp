@@ -58,6 +58,7 @@ bool qd_select_skin(qdq_app& app, const std::string& path, std::string& message)
     Presentation view;
     view.chosen = app.view.chosen;
     if (!view_open(skin, view, message)) return false;
+    if (skin.keys.keys().empty()) skin.keys = app.skin.keys;  // pictures do not name them
 
     app.view.shown.kept.drop();  // before the faces go that it paints
     std::swap(app.skin, skin);
