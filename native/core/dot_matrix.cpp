@@ -38,6 +38,13 @@ void dots_set_views(qdq_app& app, int views) {
     app.dots.repaint = true;
 }
 
+bool dots_view_key(qdq_app& app, int key) {
+    const auto& display = app.dots.display;
+    if (!display.active() || calcdef_get_key(*app.machine.sim->definition, key)) return false;
+    dots_set_views(app, (display.views() + 1) % dm_view_count);
+    return true;
+}
+
 qd_rect dots_changed(qdq_app& app) {
     auto& dots = app.dots;
     const auto& shown = app.view.shown;

@@ -13,6 +13,8 @@ struct DotMatrix {
 
 // What is shown above the display's own line, where there is room for two.
 void dots_set_views(qdq_app&, int views);
+// A key that only the skin has, and not the calculator, turns to the next view. False for others.
+bool dots_view_key(qdq_app&, int key);
 
 // For the live picture, as for paper.
 qd_rect dots_changed(qdq_app&);

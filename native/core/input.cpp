@@ -18,10 +18,12 @@ void apply(qdq_app& app, const Input::Step& step) {
     auto& down = app.machine.keys_down;
     const auto held = std::find(down.begin(), down.end(), step.key);
     if (step.pressed == (held != down.end())) return;
-    if (step.pressed)
+    if (step.pressed) {
+        dots_view_key(app, step.key);
         down.push_back(step.key);
-    else
+    } else {
         down.erase(held);
+    }
     sim_key(*app.machine.sim, step.key, step.pressed);
     app.input.next_at = app.clock.cycles + noticing_time(app);
     app.clock.still_seconds = 0;

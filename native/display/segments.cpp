@@ -51,10 +51,13 @@ void SegmentDisplay::set_font(FontRef font) {
     for (auto& digit : digits_) digit.lit = 0, digit.character.clear();
 }
 
-// As wide as the segments allow, and as tall as a capital of them.
+// As wide as the segments allow, and as tall as a capital of them. Empty for what the segments
+// show better: signs that the font lacks, or that stand for a shape of segments.
 const std::vector<uint8_t>& SegmentDisplay::drawn_character(const std::string& character) {
     auto [found, fresh] = drawn_characters_.try_emplace(character);
-    if (!fresh) return found->second;
+    if (!fresh || character == " " || character == "~" || character == "{" || character == "}" ||
+        !font_has_text(*font_, character))
+        return found->second;
     qd_rect box;
     for (const auto& segment : cell_.segments)
         if (!(segment.bit & mark_segments))
@@ -95,18 +98,15 @@ std::vector<qd_rect> SegmentDisplay::show(const segment_words& words,
     for (size_t i = 0; i < digits_.size() && i < words.size(); ++i) {
         auto& digit = digits_[i];
         const uint32_t lit = lit_segments(i, words[i]);
-        std::string character;
-        if (font_ && i < characters.size() && characters[i].character != " ")
-            character = characters[i].character;
+        const std::string& character =
+            font_ && i < characters.size() ? characters[i].character : std::string();
         if (lit == digit.lit && character == digit.character) continue;
         digit.lit = lit;
         digit.character = character;
-        qd_segment_coverage_mask(cell_, character.empty() ? lit : lit & mark_segments, digit.mask);
-        if (!character.empty()) {
-            const auto& drawn = drawn_character(character);
-            for (size_t n = 0; n < drawn.size(); ++n)
-                digit.mask[n] = std::max(digit.mask[n], drawn[n]);
-        }
+        static const std::vector<uint8_t> none;
+        const auto& drawn = font_ ? drawn_character(character) : none;
+        qd_segment_coverage_mask(cell_, drawn.empty() ? lit : lit & mark_segments, digit.mask);
+        for (size_t n = 0; n < drawn.size(); ++n) digit.mask[n] = std::max(digit.mask[n], drawn[n]);
         changed.push_back(at(inked_, digit.place));
     }
     for (auto& annunciator : annunciators_) {
