@@ -68,6 +68,7 @@ void FaceWidget::fitToWidget(bool takeDesign) {
     }
     ++frame;
     update();
+    if (shaped) emit shapeChanged(outline());
 }
 
 void FaceWidget::resizeEvent(QResizeEvent* event) {

@@ -118,6 +118,7 @@ void FaceWidget::contextMenuEvent(QContextMenuEvent* event) {
 
 void FaceWidget::keyPressEvent(QKeyEvent* event) {
     if (!calculator || event->isAutoRepeat()) return;
+    if (event->key() == Qt::Key_Tab && event->modifiers() & Qt::ControlModifier) return rush(true);
     const int code = hostKey(*event, qdq_is_hp75(app()));
     if (!code) {
         QWidget::keyPressEvent(event);
@@ -132,6 +133,7 @@ void FaceWidget::keyPressEvent(QKeyEvent* event) {
 
 void FaceWidget::keyReleaseEvent(QKeyEvent* event) {
     if (!calculator || event->isAutoRepeat()) return;
+    if (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Control) rush(false);
     const int identity = keyIdentity(*event);
     if (!heldKeys.remove(identity)) {
         QWidget::keyReleaseEvent(event);
@@ -143,6 +145,7 @@ void FaceWidget::keyReleaseEvent(QKeyEvent* event) {
 }
 
 void FaceWidget::focusOutEvent(QFocusEvent* event) {
+    rush(false);
     if (calculator && !heldKeys.isEmpty()) {
         emit inputReleased();
         for (const int identity : heldKeys.keys()) qdq_key_release(app(), identity);

@@ -8,6 +8,8 @@
 namespace qdq {
 namespace {
 
+constexpr double rushSpeed = 16;
+
 // The calculator's own pixels, as a picture for the painter.
 QImage wrap(const uint32_t* pixels, int width, int height, double ratio) {
     // Qt copies pixels that it must not write when a ratio is set. Nothing here writes to them.
@@ -43,13 +45,43 @@ bool FaceWidget::open(const QString& path, QString* error) {
 
 void FaceWidget::adopt(qdq_app_ref taken) {
     calculator = std::move(taken);
+    ++adopted;
+    chosenSpeed = 1;
+    rushing = false;
+    takeFace();
+}
+
+bool FaceWidget::selectSkin(const QString& path, QString* error) {
+    std::string why;
+    if (!qdq_select_skin(app(), path.toStdString(), why)) {
+        if (error) *error = QString::fromStdString(why);
+        return false;
+    }
+    qdq_draw(app());
+    takeFace();
+    return true;
+}
+
+void FaceWidget::takeFace() {
     heldKeys.clear();
     pointerPressed = false;
+    paperKey.clear();  // every calculator counts its paper from the beginning
     designSize = {qdq_width(app()), qdq_height(app())};
     zoomFactor = 1.0;
     updateGeometry();
     fitToWidget(false);
     emit faceChanged();
+}
+
+void FaceWidget::setSpeed(double factor) {
+    chosenSpeed = factor;
+    if (!rushing) qdq_set_speed(app(), factor);
+}
+
+void FaceWidget::rush(bool on) {
+    if (rushing == on) return;
+    rushing = on;
+    qdq_set_speed(app(), on ? rushSpeed : chosenSpeed);
 }
 
 void FaceWidget::step(double seconds) {
@@ -75,11 +107,12 @@ void FaceWidget::showChanges() {
 void FaceWidget::paintEvent(QPaintEvent* event) {
     QPainter painter(this);
     painter.setClipRegion(event->region());
-    painter.fillRect(rect(), Qt::black);
-    if (calculator)
-        paintFace(painter);
-    else
-        paintReason(painter);
+    painter.setCompositionMode(QPainter::CompositionMode_Source);
+    painter.fillRect(rect(), transparentMargins && calculator ? Qt::transparent : Qt::black);
+    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    if (!calculator) return paintReason(painter);
+    paintFace(painter);
+    if (paperPainter) paintPaper(painter);
 }
 
 void FaceWidget::paintFace(QPainter& painter) {

@@ -3,7 +3,9 @@
 #pragma once
 
 #include <QHash>
+#include <QImage>
 #include <QWidget>
+#include <functional>
 
 #include "bridge/qdq.h"
 
@@ -27,9 +29,23 @@ public:
     // On failure the calculator before stays, and `error` says why.
     bool open(const QString& path, QString* error = nullptr);
     void adopt(qdq_app_ref taken);
+    unsigned serial() const { return adopted; }  // another for each calculator
+    // Another skin for the calculator, which runs on.
+    bool selectSkin(const QString& path, QString* error = nullptr);
     void step(double seconds);
     // To be called after anything that changes the face.
     void refresh();
+    // As a factor, 0 for as fast as possible. Ctrl+Tab overrides it for as long as it is held.
+    void setSpeed(double factor);
+    double speed() const { return chosenSpeed; }
+
+    // --- How it lies in the window ---
+    void setTransparentMargins(bool on);
+    // Whether the face tells its outline, now and whenever it changes.
+    void setShaped(bool on);
+    // Draws the paper in a printing calculator's slot, so many pixels large, in place of its dots.
+    using PaperPainter = std::function<QImage(QSize pixels, const qdq_face_paper_view& part)>;
+    void setPaperPainter(PaperPainter painter);
 
     // --- Its size and place, in logical pixels (face_geometry.cpp) ---
     QSize design() const { return designSize; }
@@ -40,12 +56,14 @@ public:
     QRect faceRect() const;
     void setLetterbox(bool on);
     void setFrameless(bool on);
+    void syncDesign();  // after the calculator was asked for another layout
     // Pixels of the calculator's picture; x = -1 from onFace beside the face.
     QPoint toCore(QPointF point) const;
     QPoint onFace(QPointF point) const;
 
 signals:
     void faceChanged();
+    void shapeChanged(const QRegion& outline);
     void userInput();      // before a press reaches the calculator
     void inputReleased();  // before a release does
     void contextMenuAt(QPoint globalPosition);
@@ -67,22 +85,34 @@ protected:
 private:
     void showChanges();
     void fitToWidget(bool takeDesign);
-    void syncDesign();
+    void takeFace();
+    QRegion outline() const;
     QRect onWidget(const qdq_rect& part) const;
     void paintFace(QPainter& painter);
+    void paintPaper(QPainter& painter);
     void paintReason(QPainter& painter);
+    void rush(bool on);
 
     Qt::Edges edgesAt(QPointF point) const;
     bool dragStartsMove(QPointF point) const;
     bool startMove(QPointF point);
 
     qdq_app_ref calculator;
+    unsigned adopted = 0;
     QString reason;  // why no calculator is open
     QSize designSize{0, 0};
     double zoomFactor = 1.0;
     double fittedRatio = 0;  // device pixel ratio that the face was last fitted for
     bool letterbox = false;
     bool frameless = false;
+    bool transparentMargins = false;
+    bool shaped = false;
+    double chosenSpeed = 1;
+    bool rushing = false;
+
+    PaperPainter paperPainter;
+    QImage paper;
+    QString paperKey;  // of what the picture shows
 
     qdq_scaler_ref scaler;
     quint64 frame = 0;  // tells the scaler one picture from the next

@@ -15,24 +15,53 @@ constexpr int frameTime = 16;         // ms between steps while a calculator wor
 constexpr int restTime = 200;         // while it sleeps
 constexpr double longestStep = 0.25;  // seconds; after a stall time falls behind, it does not race
 
+QMessageBox* showBox(QWidget* parent, QMessageBox::Icon icon, const QString& title,
+                     const QString& text) {
+    auto* box = new QMessageBox(icon, title, text, QMessageBox::Ok, parent);
+    box->setTextFormat(Qt::PlainText);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->open();
+    return box;
+}
+
 }  // namespace
 
 MainWindow::MainWindow(const QString& faces, QWidget* parent)
     : QMainWindow(parent), calculatorsFolder(faces), face(new FaceWidget(this)) {
     setCentralWidget(face);
+    setAcceptDrops(true);
     face->setFocus();
+    applyCoreSettings();
+    adaptToPlatform();
     buildMenus();
-    applyTitle();
 
     connect(face, &FaceWidget::contextMenuAt, this, &MainWindow::showMenusAt);
-    connect(face, &FaceWidget::faceChanged, this, &MainWindow::applyTitle);
+    connect(face, &FaceWidget::faceChanged, this, &MainWindow::faceChanged);
+    connect(face, &FaceWidget::userInput, this, [this] { cancelPaste(false); });
     connect(face, &FaceWidget::userInput, this, &MainWindow::wake);
     connect(face, &FaceWidget::inputReleased, this, &MainWindow::wake);
     connect(&tickTimer, &QTimer::timeout, this, &MainWindow::tick);
 
+    qdq_lp_set_keep_awake(settings().value("rezirorev/disableSleep", false).toBool());
+    qdq_lp_set_guise(settings().value("rezirorev/showKeys", true).toBool());
+    applyTitle();
+    applyIcon();
+    refreshEnabled();
+    updateTools();
     restoreGeometry(settings().value("window/geometry").toByteArray());
+    applyOptions();
+
     tickClock.start();
     tickTimer.start(frameTime);
+}
+
+MainWindow::~MainWindow() {
+    cancelPaste(false);
+    setSoundEnabled(false);
+    // Tool windows ask the face widget for the calculator: they go before it.
+    const auto tools = findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+    for (QWidget* tool : tools)
+        if (tool->isWindow()) delete tool;
 }
 
 void MainWindow::tick() {
@@ -40,7 +69,10 @@ void MainWindow::tick() {
     const double seconds = (now - lastTick) / 1000.0;
     lastTick = now;
     face->step(std::min(seconds, longestStep));
-    const int pace = qdq_idle(face->app()) ? restTime : frameTime;
+    if (qdq_lp_guise_update(face->app())) face->refresh();
+    if (pasting()) pasteTick();
+    if (soundOn) qdq_audio_pump();
+    const int pace = qdq_idle(face->app()) && !pasting() ? restTime : frameTime;
     if (tickTimer.interval() != pace) tickTimer.setInterval(pace);
 }
 
@@ -50,8 +82,32 @@ void MainWindow::wake() {
     tickTimer.start(frameTime);
 }
 
+void MainWindow::faceChanged() {
+    refreshShape();
+    updateBoxing();
+    applyTitle();
+    applyIcon();
+    refreshEnabled();
+    updateTools();
+    updateViewExtras();
+    refreshToolWindows();
+    wake();
+}
+
 QString MainWindow::modelId() const {
     return face->app() ? QString::fromStdString(qdq_model(face->app())) : QString();
+}
+
+void MainWindow::bringForward() {
+    if (isMinimized()) showNormal();
+    show();
+    raise();
+    activateWindow();
+}
+
+void MainWindow::setSoundEnabled(bool on) {
+    soundOn = on && qdq_audio_start();
+    if (!on) qdq_audio_stop();
 }
 
 void MainWindow::error(const QString& title, const QString& text) {
@@ -59,10 +115,11 @@ void MainWindow::error(const QString& title, const QString& text) {
         onceShown.append([=, this] { error(title, text); });
         return;
     }
-    auto* box = new QMessageBox(QMessageBox::Warning, title, text, QMessageBox::Ok, this);
-    box->setTextFormat(Qt::PlainText);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
+    showBox(this, QMessageBox::Warning, title, text);
+}
+
+void MainWindow::notice(const QString& title, const QString& text) {
+    showBox(this, QMessageBox::Information, title, text)->setModal(false);
 }
 
 void MainWindow::showEvent(QShowEvent* event) {
@@ -71,8 +128,14 @@ void MainWindow::showEvent(QShowEvent* event) {
 }
 
 void MainWindow::closeEvent(QCloseEvent* event) {
+    rememberShownOrientation();
     settings().setValue("window/geometry", saveGeometry());
     QMainWindow::closeEvent(event);
+}
+
+void MainWindow::changeEvent(QEvent* event) {
+    QMainWindow::changeEvent(event);
+    if (event->type() == QEvent::WindowStateChange) windowStateChanged();
 }
 
 }  // namespace qdq

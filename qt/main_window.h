@@ -1,17 +1,27 @@
 // The program's window: a calculator, its menus, and the timer that lets time pass for it. Each
-// subject below has a file of its own, main_window_<subject>.cpp, which also builds its menu.
+// subject below has files of its own, main_window_<subject>.cpp, which also build its menu.
 #pragma once
 
 #include <QElapsedTimer>
+#include <QHash>
+#include <QIcon>
 #include <QMainWindow>
 #include <QTimer>
 #include <functional>
+#include <optional>
 
+#include "bridge/qdq.h"
+#include "zoom.h"
+
+class QActionGroup;
 class QMenu;
 
 namespace qdq {
 
+class BackLabelWindow;
 class FaceWidget;
+class OverlayMenu;
+class PaperWindow;
 
 class MainWindow : public QMainWindow {
     Q_OBJECT
@@ -19,23 +29,52 @@ class MainWindow : public QMainWindow {
 public:
     // `faces` is the folder with the calculators.
     explicit MainWindow(const QString& faces, QWidget* parent = nullptr);
+    ~MainWindow() override;
 
     // --- Frame (main_window.cpp) ---
-    QString modelId() const;
+    QString modelId() const;  // empty without a calculator
+    void bringForward();
+    void setSoundEnabled(bool on);
     // Says why something could not be done. Waits for the window when it is not on screen yet.
     void error(const QString& title, const QString& text);
+    void notice(const QString& title, const QString& text);  // an outcome that needs no answer
+    bool debugPacs = false;  // About tells where faceplate packs were looked for
 
-    // --- Documents: choosing, opening and remembering calculators ---
+    // --- Documents: choosing, opening and remembering calculators and their states ---
     bool openDocument(const QString& path);
     bool openLastOrDefault();
     void applyTitle();
 
-    // --- View: how large the face is drawn ---
+    // --- Menus ---
+    QMenu* menu(const QString& title) const;     // of the menu bar, when it is visible
+    QAction* action(const QString& name) const;  // by its text, in any menu
+
+    // --- View: how the face is shown (main_window_view.cpp, _zoom, _layout, _shape) ---
+    // After a calculator was opened, in this order.
+    void applyOrientation();
+    void applySavedSpeed();
+    void applySavedZoom();
+    void fitWindowToFace();
+
     double defaultZoom() const;
+    void zoomTo(double zoom);
+    void zoomBy(int direction);
+    void rotate();
+    void chooseSkin(const QString& path, bool remembered);
+    int scaling() const;  // a FaceWidget::Scaling
+    void setScaling(int mode);
+    bool bluePrint() const;  // the colour of the printer's ink
+    void setBluePrint(bool on);
+    void setKeymapLabels(bool on);
+    void togglePause();
 
 protected:
     void closeEvent(QCloseEvent* event) override;
     void showEvent(QShowEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;  // main_window_zoom.cpp
+    void changeEvent(QEvent* event) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
 
 private slots:
     void tick();
@@ -43,18 +82,28 @@ private slots:
 private:
     // --- Frame ---
     void wake();
+    void faceChanged();  // another calculator, or another skin for it
     QString calculatorsFolder;
     FaceWidget* face;
     QTimer tickTimer;
     QElapsedTimer tickClock;
     qint64 lastTick = 0;
+    bool soundOn = false;
     QList<std::function<void()>> onceShown;  // what waits for the window
 
     // --- Menus (main_window_menus.cpp) ---
+    using Rule = std::function<bool(const qdq_app*)>;  // only asked about an open calculator
     void buildMenus();
     QAction* add(QMenu* menu, const QString& text, std::function<void()> run,
                  const QKeySequence& shortcut = {});
+    // An entry for those calculators for which the rule holds; without a rule for all of them.
+    QAction* addEntry(QMenu* menu, const QString& text, Rule rule, std::function<void()> run);
     void showMenusAt(QPoint position);
+    void refreshEnabled();  // entries that need a calculator, and check marks that follow it
+    void updateTools();     // entries with a rule of their own
+    void refreshToolWindows();           // those that are visible, after the calculator was replaced
+    QList<QAction*> calculatorEntries;   // enabled while a calculator is open
+    QList<std::pair<QAction*, Rule>> ruledEntries;
 
     // --- Documents ---
     void buildFileMenu();
@@ -63,20 +112,115 @@ private:
     void openCalculatorDialog();
     void newWindow();
     bool afterOpen(const QString& path);
+    // To be called after the calculator inside the open one was replaced.
+    void calculatorReplaced();
+    void refreshModelMenus();
     void remember(const QString& path);
     void refreshRecent();
+    void resetCalculator();
+    void factoryReset(bool ask);
+    QString currentPath;  // of the skin that is shown
     QMenu* chooseMenu = nullptr;
     QMenu* recentMenu = nullptr;
 
+    // --- Edit ---
+    void buildEditMenu();
+    void copyDisplayValue();
+    void copyDisplayText();
+    void copyDisplayImage();
+    void paste();
+    bool pasting() const { return pasteJob != nullptr; }
+    void pasteTick();
+    void cancelPaste(bool tell);
+    QAction* pauseEntry = nullptr;
+    qdq_paste_ref pasteJob;
+    QElapsedTimer pasteClock;
+
+    // --- Settings ---
+    bool option(unsigned number) const;
+    void setOption(unsigned number, bool on);
+    void applyOptions();
+    void applyCoreSettings();
+    void showSettings();
+
+    // --- Help ---
+    void buildHelpMenu();
+    void fillDocumentation();
+    void showKeyboardHelp();
+    void showAbout();
+    QMenu* documentationMenu = nullptr;
+    QAction* keymapEntry = nullptr;
+
+    // --- Tools ---
+    void buildToolsMenu();
+    // Sections 0 to 6 have a separator between them.
+    QAction* addTool(int section, const QString& text, Rule rule, std::function<void()> run);
+    QMenu* addToolMenu(int section, const QString& text, Rule rule);
+    QMenu* toolsMenu = nullptr;
+    QList<QAction*> toolSeparators;
+
+    // --- Printer ---
+    void buildPrinterTools();
+    void buildPrinterModes(QMenu* menu);
+    void showPaper();
+    void showPaperMenu(QPoint position);
+    void tearPaper();
+    void exportPaper();
+    void copyPaperText();
+    void savePaperText();
+    std::optional<QByteArray> paperText();  // says so when there is none
+    void applyPaper();                      // how the open calculator draws it
+    bool paperFontDrawn() const;
+    PaperWindow* paperWindow = nullptr;
+
     // --- View ---
-    struct ZoomGeometry {
-        QSizeF oneX;      // the face at zoom 1
-        QSize chrome;     // what the window adds around it
-        QSize available;  // the screen without its panels
-        int screenHeight;
-    };
+    void adaptToPlatform();  // called by the constructor before buildMenus
+    void buildViewMenu();    // called by buildMenus
+    void refreshViewMenu();  // called by refreshEnabled: what is visible, enabled and checked
+    void updateViewExtras();  // menus that few calculators have
+    void windowStateChanged();
+    void rememberShownOrientation();  // called when the window closes, too
+
+    void buildSpeedMenu(QMenu* menu);
+    void buildZoomMenu(QMenu* menu);
+    void setSpeed(int index);
+    void showBackLabel();
+    void toggleMagnify();
+    void buildDisplayFontMenu(QMenu* menu);
+    void setHp41Font(int index);
+
     ZoomGeometry zoomGeometry() const;
-    void fitWindowToFace();
+    void resizeWindow(QSize size);
+    // Gives the face this size in design units times the scale, and the window what it needs.
+    void fitWindowToDesign(QSize design, double scale);
+    void snapToProportions();
+    void settleSize();
+    bool keepProportions() const;
+    void toggleProportions();
+    void updateBoxing();
+
+    void toggleLock();
+    void toggleCompact();
+    void fillSkinMenu(QMenu* menu, bool all);  // also File's "Select skin"
+    void browseSkin();
+
+    bool shapeActive() const;
+    void refreshShape();
+    void applyShape(const QRegion& outline);
+    void applyIcon();
+
+    QTimer settleTimer;     // until the window's size stays
+    QSize referenceSize;    // of the window before an edge was dragged; invalid: none
+    bool snapping = false;  // the window is resizing itself
+    bool shapeWanted = false, boxedFace = false, rotatedLetterbox = false;
+    QHash<QString, QIcon> icons;  // by model
+    QList<QAction*> viewEntries;  // need a calculator
+    QAction *rotateEntry = nullptr, *lockEntry = nullptr, *compactEntry = nullptr,
+            *magnifyEntry = nullptr, *proportionsEntry = nullptr, *backLabelEntry = nullptr;
+    QActionGroup* speeds = nullptr;
+    QMenu* displayFontMenu = nullptr;
+    OverlayMenu* overlayMenu = nullptr;
+    BackLabelWindow* backLabel = nullptr;
 };
 
 }  // namespace qdq

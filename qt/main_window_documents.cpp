@@ -101,6 +101,25 @@ bool MainWindow::openLastOrDefault() {
     return openDocument(QString::fromStdString(chosen->path));
 }
 
+void MainWindow::calculatorReplaced() {
+    refreshModelMenus();
+    updateTools();
+    refreshToolWindows();
+    face->refresh();
+    wake();
+}
+
+void MainWindow::refreshModelMenus() {
+    refreshEnabled();
+    updateViewExtras();
+}
+
+void MainWindow::dragEnterEvent(QDragEnterEvent*) {}
+void MainWindow::dropEvent(QDropEvent*) {}
+
+void MainWindow::resetCalculator() {}
+void MainWindow::factoryReset(bool) {}
+
 void MainWindow::applyTitle() {
     const QString title = QString::fromStdString(qdq_model_title(face->app()));
     setWindowTitle(title.isEmpty() ? "Quenderil+" : title + " - Quenderil+");

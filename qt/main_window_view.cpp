@@ -1,45 +1,173 @@
-// How large the face is drawn, and the window around it.
-#include <QLayout>
+// The View menu, and how fast time passes in what it shows.
+#include <QActionGroup>
+#include <QFileInfo>
+#include <QMenu>
 #include <QMenuBar>
-#include <QScreen>
 
+#include "back_label_window.h"
+#include "bridge/qdq.h"
 #include "face_widget.h"
 #include "main_window.h"
+#include "overlay_menu.h"
+#include "settings.h"
 
 namespace qdq {
 namespace {
 
-constexpr int titleBarHeight = 32;  // a guess for a window that has no frame yet
+enum Place { Separator = -1, Speeds = -2, Variants = -3, Zooms = -4 };
 
 }  // namespace
 
-MainWindow::ZoomGeometry MainWindow::zoomGeometry() const {
-    ZoomGeometry geometry{face->oneX(), {0, titleBarHeight}, {1024, 768}, 768};
-    if (isVisible() && face->width() >= 1)
-        geometry.chrome = size() - face->size();
-    else if (!menuBar()->isHidden())
-        geometry.chrome.rheight() += menuBar()->sizeHint().height();
-    if (const QScreen* on = screen()) {
-        geometry.available = on->availableSize();
-        geometry.screenHeight = on->size().height();
+void MainWindow::buildViewMenu() {
+    static constexpr struct {
+        void (MainWindow::*run)();
+        QAction* MainWindow::*entry;
+        bool checkable;
+    } commands[] = {
+        {&MainWindow::rotate, &MainWindow::rotateEntry, false},
+        {&MainWindow::toggleLock, &MainWindow::lockEntry, true},
+        {&MainWindow::toggleProportions, &MainWindow::proportionsEntry, true},
+        {&MainWindow::toggleMagnify, &MainWindow::magnifyEntry, true},
+        {&MainWindow::toggleCompact, &MainWindow::compactEntry, true},
+        {&MainWindow::showBackLabel, &MainWindow::backLabelEntry, true},
+    };
+
+    QMenu* menu = menuBar()->addMenu(tr("&View"));
+    connect(menu, &QMenu::aboutToShow, this, &MainWindow::refreshViewMenu);
+    for (int row = 0; const auto item = qdq_ux_menu(qdq_view_menu, row); ++row) {
+        const QString text = QString::fromStdString(item->text);
+        if (item->kind == Separator) {
+            menu->addSeparator();
+        } else if (item->kind == Speeds) {
+            buildSpeedMenu(menu->addMenu(text));
+        } else if (item->kind == Zooms) {
+            buildZoomMenu(menu->addMenu(text));
+        } else if (item->kind == Variants) {
+            QMenu* variants = menu->addMenu(text);
+            viewEntries += variants->menuAction();
+            connect(variants, &QMenu::aboutToShow, this,
+                    [=, this] { fillSkinMenu(variants, false); });
+        } else if (item->kind >= 0 && item->kind < int(std::size(commands))) {
+            const auto& command = commands[item->kind];
+            QAction* entry = add(menu, text, [this, &command] { (this->*command.run)(); });
+            entry->setCheckable(command.checkable);
+            this->*command.entry = entry;
+        }
     }
-    return geometry;
+    viewEntries += {rotateEntry, lockEntry, magnifyEntry, compactEntry, backLabelEntry};
+
+    overlayMenu = new OverlayMenu(*face, menu);
+    overlayMenu->openLibrary(calculatorsFolder);
+    connect(overlayMenu, &OverlayMenu::refused, this, &MainWindow::error);
+    menu->addMenu(overlayMenu);
+
+    displayFontMenu = menu->addMenu(tr("HP-41 Display Font"));
+    buildDisplayFontMenu(displayFontMenu);
 }
 
-// Half as tall as the screen, never below its natural size, and never larger than the screen.
-double MainWindow::defaultZoom() const {
-    const ZoomGeometry geometry = zoomGeometry();
-    if (!face->app() || geometry.oneX.isEmpty()) return 1;
-    const QSizeF room = geometry.available - geometry.chrome;
-    const double largest = std::min((room.width() - 0.5) / geometry.oneX.width(),
-                                    (room.height() - 0.5) / geometry.oneX.height());
-    return std::min(std::max(0.5 * geometry.screenHeight / geometry.oneX.height(), 1.0), largest);
+void MainWindow::refreshViewMenu() {
+    qdq_app* app = face->app();
+    for (QAction* entry : viewEntries) entry->setEnabled(app);
+    // An adaptive face without a second orientation has no partner either.
+    rotateEntry->setVisible(
+        qdq_has_two_orientations(app) ||
+        (app && !qdq_adaptive(app) && qdq_paired_orientation(app, currentPath.toStdString())));
+    lockEntry->setEnabled(qdq_has_two_orientations(app));
+    lockEntry->setChecked(qdq_orientation_lock(app));
+    proportionsEntry->setChecked(keepProportions());
+    magnifyEntry->setChecked(qdq_magnify(app));
+    compactEntry->setVisible(qdq_has_compact(app));
+    compactEntry->setChecked(qdq_compact(app));
+    backLabelEntry->setEnabled(qdq_back_available(app));
+    backLabelEntry->setChecked(backLabel && backLabel->isVisible());
+    overlayMenu->menuAction()->setVisible(qdq_overlay_available(app));
+    overlayMenu->menuAction()->setEnabled(qdq_adaptive(app));
+    for (QAction* speed : speeds->actions())
+        speed->setChecked(speed->data().toDouble() == face->speed());
 }
 
-void MainWindow::fitWindowToFace() {
-    if (isMaximized() || isFullScreen()) return;
-    layout()->activate();
-    resize(layout()->totalSizeHint());
+void MainWindow::buildSpeedMenu(QMenu* menu) {
+    speeds = new QActionGroup(menu);
+    for (int i = 0; i < qdq_speed_count(); ++i) {
+        QAction* speed =
+            add(menu, QString::fromStdString(qdq_speed_label(i)), [this, i] { setSpeed(i); });
+        speed->setCheckable(true);
+        speed->setData(qdq_speed_value(i));
+        speeds->addAction(speed);
+        viewEntries += speed;
+    }
+}
+
+void MainWindow::setSpeed(int index) {
+    if (!face->app()) return;
+    face->setSpeed(qdq_speed_value(index));
+    settings().setValue("speed/" + modelId(), face->speed());
+}
+
+void MainWindow::applySavedSpeed() {
+    const double normal = qdq_speed_value(qdq_speed_default());
+    face->setSpeed(settings().value("speed/" + modelId(), normal).toDouble());
+}
+
+void MainWindow::toggleMagnify() {
+    qdq_set_magnify(face->app(), !qdq_magnify(face->app()));
+    face->refresh();
+}
+
+void MainWindow::buildDisplayFontMenu(QMenu* menu) {
+    const auto saved = settings().value("display/hp41Font").toString().toStdString();
+    if (const int font = qdq_hp41_font_find(saved); font >= 0) qdq_hp41_set_font(nullptr, font);
+
+    auto* fonts = new QActionGroup(menu);
+    for (int i = 0; const char* name = qdq_hp41_font_name(i); ++i) {
+        QAction* font = add(menu, name, [this, i] { setHp41Font(i); });
+        font->setCheckable(true);
+        font->setChecked(i == qdq_hp41_font());
+        fonts->addAction(font);
+    }
+}
+
+void MainWindow::setHp41Font(int index) {
+    qdq_hp41_set_font(face->app(), index);
+    settings().setValue("display/hp41Font", qdq_hp41_font_name(index));
+    face->refresh();
+}
+
+void MainWindow::updateViewExtras() {
+    displayFontMenu->menuAction()->setVisible(qdq_hp41_font_applies(face->app()));
+    if (backLabel) backLabel->refresh();
+}
+
+void MainWindow::showBackLabel() {
+    if (!qdq_back_available(face->app())) return;
+    if (!backLabel) {
+        backLabel = new BackLabelWindow(*face, this);
+        connect(backLabel, &BackLabelWindow::shownChanged, this,
+                [this](bool shown) { backLabelEntry->setChecked(shown); });
+    }
+    backLabel->isVisible() ? void(backLabel->close()) : backLabel->open();
+}
+
+void MainWindow::togglePause() {
+    qdq_pause(face->app());
+    refreshEnabled();
+    wake();
+}
+
+void MainWindow::setKeymapLabels(bool on) {
+    qdq_set_keymap_labels(face->app(), on);
+    face->refresh();
+}
+
+bool MainWindow::bluePrint() const {
+    return settings().value("settings/bluePrint", false).toBool();
+}
+
+void MainWindow::setBluePrint(bool on) {
+    settings().setValue("settings/bluePrint", on);
+    qdq_set_paper_blue(face->app(), on);
+    face->refresh();
+    refreshToolWindows();
 }
 
 }  // namespace qdq

@@ -1,0 +1,102 @@
+// The Edit menu: pausing and resetting the calculator, and numbers between it and the clipboard.
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMenu>
+#include <QMenuBar>
+
+#include "face_widget.h"
+#include "main_window.h"
+
+namespace qdq {
+namespace {
+
+constexpr const char* pasteTitle = QT_TRANSLATE_NOOP("qdq::MainWindow", "Paste as entry into X");
+
+}  // namespace
+
+void MainWindow::buildEditMenu() {
+    // By the kinds of the menu's rows.
+    const std::function<void()> commands[] = {
+        [this] { togglePause(); },      [this] { resetCalculator(); },
+        [this] { copyDisplayValue(); }, [this] { copyDisplayText(); },
+        [this] { copyDisplayImage(); }, [this] { paste(); },
+        [this] { factoryReset(true); },
+    };
+    QMenu* menu = menuBar()->addMenu(tr("&Edit"));
+    for (int row = 0; const auto item = qdq_ux_menu(qdq_edit_menu, row); ++row) {
+        if (item->kind == -1) menu->addSeparator();
+        if (item->kind < 0 || item->kind >= int(std::size(commands))) continue;
+        const QStringList text = QString::fromStdString(item->text).split('\t');
+        QAction* entry = add(menu, text[0], commands[item->kind], QKeySequence(text.value(1)));
+        calculatorEntries += entry;
+        if (item->kind == 0) pauseEntry = entry;
+    }
+    pauseEntry->setCheckable(true);
+}
+
+void MainWindow::copyDisplayValue() {
+    if (face->app())
+        QGuiApplication::clipboard()->setText(
+            QString::fromStdString(qdq_display_value(face->app())));
+}
+
+void MainWindow::copyDisplayText() {
+    if (face->app())
+        QGuiApplication::clipboard()->setText(
+            QString::fromStdString(qdq_display_text(face->app())).trimmed());
+}
+
+void MainWindow::copyDisplayImage() {
+    const uint32_t* pixels = qdq_pixels(face->app());
+    if (!pixels) return;
+    const QImage picture(reinterpret_cast<const uchar*>(pixels), qdq_width(face->app()),
+                         qdq_height(face->app()), QImage::Format_ARGB32);
+    QGuiApplication::clipboard()->setImage(picture.copy());  // the calculator paints on
+}
+
+void MainWindow::paste() {
+    if (!face->app()) return;
+    cancelPaste(false);
+    if (qdq_paused(face->app()))
+        return notice(tr(pasteTitle), tr("Open and resume the calculator before pasting."));
+
+    const QString text = QGuiApplication::clipboard()->text();
+    if (text.isEmpty())
+        return error(tr(pasteTitle), tr("The clipboard does not contain text."));
+    const std::string bytes = text.toStdString();
+    if (bytes.size() > qdq_paste_max_text())
+        return error(
+            tr(pasteTitle),
+            tr("Clipboard text is empty, invalid Unicode, or exceeds 4096 UTF-8 bytes."));
+
+    std::string why;
+    pasteJob = qdq_paste_begin(face->app(), bytes, why);
+    if (!pasteJob) return error(tr(pasteTitle), QString::fromStdString(why));
+    pasteClock.start();
+    wake();
+    setWindowTitle(tr("Pasting into calculator - Escape or other input cancels"));
+}
+
+void MainWindow::pasteTick() {
+    const int progress = qdq_paste_tick(pasteJob.get(), face->app(), double(pasteClock.elapsed()));
+    if (progress == 1) return;
+    const QString reason = QString::fromStdString(qdq_paste_reason(pasteJob.get()));
+    pasteJob.reset();
+    applyTitle();
+    if (progress == 3)
+        notice(tr(pasteTitle),
+               tr("Paste stopped: %1 Any input already entered remains on the calculator.")
+                   .arg(reason));
+}
+
+void MainWindow::cancelPaste(bool tell) {
+    if (!pasteJob) return;
+    qdq_paste_cancel(pasteJob.get(), face->app(), "Input or calculator context changed.");
+    pasteJob.reset();
+    applyTitle();
+    if (tell)
+        notice(tr(pasteTitle),
+               tr("Paste cancelled. Any input already entered remains on the calculator."));
+}
+
+}  // namespace qdq

@@ -1,0 +1,151 @@
+// The layouts that a face has: orientations, the Compact view, and other skins.
+#include <QFileDialog>
+#include <QMenu>
+
+#include "bridge/qdq.h"
+#include "face_widget.h"
+#include "main_window.h"
+#include "settings.h"
+
+namespace qdq {
+namespace {
+
+// 'L', 'P' or none, as the settings keep it.
+char orientation(const QString& key) {
+    const QString text = settings().value(key).toString();
+    return text.isEmpty() ? 0 : text[0].toLatin1();
+}
+
+void keep(const QString& key, char orientation) {
+    orientation ? settings().setValue(key, QString(QChar(orientation))) : settings().remove(key);
+}
+
+double pixelsPerUnit(const FaceWidget& face) {
+    return face.design().width() > 0 ? face.faceRect().width() / double(face.design().width()) : 1;
+}
+
+// Under which the catalogue has a skin; for one from outside, the open calculator's model.
+QString catalogueName(const QString& path, const QString& model) {
+    for (unsigned i = 0; i < qdq_catalog_count(); ++i)
+        if (qdq_same_path(qdq_catalog_item(i)->path, path.toStdString()))
+            return QString::fromStdString(qdq_catalog_item(i)->name);
+    return model;
+}
+
+void rememberVariant(const QString& path, const QString& name) {
+    const auto byDefault = qdq_default_skin(name.toStdString());
+    if (byDefault && qdq_same_path(*byDefault, path.toStdString()))
+        settings().remove("variant/" + name);
+    else if (const auto folder = qdq_skin_folder(path.toStdString()))
+        settings().setValue("variant/" + name, QString::fromStdString(*folder));
+}
+
+}  // namespace
+
+void MainWindow::applyOrientation() {
+    qdq_app* app = face->app();
+    if (!qdq_adaptive(app)) return;
+    qdq_set_orientation_lock(app, orientation("orientationLock/" + modelId()));
+    const bool turned =
+        qdq_orientation_lock(app)
+            ? qdq_show_locked_face(app)
+            : qdq_show_orientation(app, orientation("shownOrientation/" + modelId()));
+    if (turned) face->syncDesign();
+    face->refresh();
+}
+
+void MainWindow::rememberShownOrientation() {
+    if (qdq_has_two_orientations(face->app()))
+        keep("shownOrientation/" + modelId(), qdq_shown_orientation(face->app()));
+}
+
+void MainWindow::rotate() {
+    qdq_app* app = face->app();
+    if (!app) return;
+    const auto design = qdq_alt_design_size(app);
+    if (!design) {
+        if (const auto paired = qdq_paired_orientation(app, currentPath.toStdString()))
+            return chooseSkin(QString::fromStdString(*paired), false);
+        return notice(tr("Rotate Orientation"),
+                      tr("No valid paired orientation skin is available for this calculator. The "
+                         "current state is unchanged."));
+    }
+    const double scale = pixelsPerUnit(*face);
+    const char other = qdq_shown_orientation(app) == 'L' ? 'P' : 'L';
+    if (qdq_orientation_lock(app)) {
+        qdq_set_orientation_lock(app, other);
+        keep("orientationLock/" + modelId(), other);
+    }
+    qdq_show_orientation(app, other);
+    face->syncDesign();
+    if (isMaximized() || isFullScreen()) {
+        // The window keeps its size, which would turn the face back.
+        rotatedLetterbox = true;
+        updateBoxing();
+        face->refresh();
+    } else {
+        fitWindowToDesign({design->width, design->height}, scale);
+        face->refresh();
+    }
+}
+
+void MainWindow::toggleLock() {
+    qdq_app* app = face->app();
+    if (qdq_has_two_orientations(app)) {
+        const char lock = qdq_orientation_lock(app) ? 0 : qdq_shown_orientation(app);
+        qdq_set_orientation_lock(app, lock);
+        keep("orientationLock/" + modelId(), lock);
+        face->refresh();
+    }
+    refreshViewMenu();
+}
+
+void MainWindow::toggleCompact() {
+    qdq_app* app = face->app();
+    if (!qdq_has_compact(app)) return;
+    const double scale = pixelsPerUnit(*face);
+    const QSize before = face->design();
+    qdq_set_compact(app, !qdq_compact(app));
+    face->syncDesign();
+    if (face->design() != before && !isMaximized() && !isFullScreen())
+        fitWindowToDesign(face->design(), scale);
+    face->refresh();
+    refreshModelMenus();
+}
+
+void MainWindow::fillSkinMenu(QMenu* menu, bool all) {
+    menu->clear();
+    const auto choices = qdq_skin_choices(face->app(), currentPath.toStdString(), all);
+    for (const auto& choice : choices) {
+        const QString path = QString::fromStdString(choice.path);
+        const bool remembered = !all || choice.own;
+        QAction* skin = add(menu, QString::fromStdString(choice.label).replace('&', "&&"),
+                            [=, this] { chooseSkin(path, remembered); });
+        skin->setCheckable(true);
+        skin->setChecked(choice.current);
+    }
+    if (!all) return;
+    if (!choices.empty()) menu->addSeparator();
+    add(menu, tr("Browse..."), [this] { browseSkin(); });
+}
+
+void MainWindow::browseSkin() {
+    if (!face->app()) return;
+    const QString path = QFileDialog::getOpenFileName(this, tr("Select skin"), calculatorsFolder,
+                                                      tr("Calculator skin (*.kml)"));
+    if (!path.isEmpty()) chooseSkin(path, false);
+}
+
+void MainWindow::chooseSkin(const QString& path, bool remembered) {
+    if (!face->app() || qdq_same_path(path.toStdString(), currentPath.toStdString())) return;
+    QString why;
+    if (!face->selectSkin(path, &why)) return error(tr("Select skin"), why);
+    currentPath = path;
+    if (remembered) rememberVariant(path, catalogueName(path, modelId()));
+    applyOrientation();
+    applySavedZoom();
+    fitWindowToFace();
+    refreshModelMenus();
+}
+
+}  // namespace qdq

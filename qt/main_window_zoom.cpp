@@ -1,0 +1,197 @@
+// How large the face is drawn, and how the window keeps to it.
+#include <QActionGroup>
+#include <QGuiApplication>
+#include <QLayout>
+#include <QMenu>
+#include <QMenuBar>
+#include <QResizeEvent>
+#include <QScreen>
+
+#include "bridge/qdq.h"
+#include "face_widget.h"
+#include "main_window.h"
+#include "settings.h"
+
+namespace qdq {
+namespace {
+
+constexpr int titleBarHeight = 32;  // a guess for a window that has no frame yet
+constexpr int smallestSide = 60;
+constexpr int settleTime = 120;         // ms without a change: the user let go of the edge
+constexpr double smallestSaved = 0.1;   // zooms below this were never chosen
+constexpr double visibleChange = 1.01;  // of the zoom, by an edge that was dragged
+
+int debugResize() { return qEnvironmentVariableIntValue("QDQ_DEBUG_RESIZE"); }
+
+bool controlHeld() { return QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier; }
+
+}  // namespace
+
+ZoomGeometry MainWindow::zoomGeometry() const {
+    ZoomGeometry geometry{face->oneX(), {0, titleBarHeight}, {1024, 768}, 768};
+    if (isVisible() && face->width() >= 1)
+        geometry.chrome = frameGeometry().size() - face->size();
+    else if (!menuBar()->isHidden())
+        geometry.chrome.rheight() += menuBar()->sizeHint().height();
+    if (const QScreen* on = screen()) {
+        geometry.available = on->availableSize();
+        geometry.screenHeight = on->size().height();
+    }
+    return geometry;
+}
+
+double MainWindow::defaultZoom() const { return face->app() ? zoomGeometry().byDefault() : 1; }
+
+void MainWindow::applySavedZoom() {
+    if (!face->app()) return;
+    const double saved = settings().value("zoom/" + modelId()).toDouble();
+    face->setZoom(saved >= smallestSaved ? zoomGeometry().within(saved) : defaultZoom());
+}
+
+void MainWindow::zoomTo(double zoom) {
+    if (!face->app()) return;
+    face->setZoom(zoom);
+    settings().setValue("zoom/" + modelId(), zoom);
+    if (isMaximized() || isFullScreen()) showNormal();
+    fitWindowToFace();
+}
+
+void MainWindow::zoomBy(int direction) {
+    if (!face->app()) return;
+    if (const auto next = zoomGeometry().step(face->zoom(), direction)) zoomTo(*next);
+}
+
+void MainWindow::buildZoomMenu(QMenu* menu) {
+    for (int row = 0; const auto item = qdq_ux_menu(qdq_zoom_menu, row); ++row) {
+        if (item->kind < 0) {
+            menu->addSeparator();
+            continue;
+        }
+        const QStringList text = QString::fromStdString(item->text).split('\t');
+        const auto run = [this, kind = item->kind] {
+            kind == 0 ? zoomBy(1) : kind == 1 ? zoomBy(-1) : zoomTo(defaultZoom());
+        };
+        viewEntries += add(menu, text[0], run, QKeySequence(text.value(1)));
+    }
+    auto* sizes = new QActionGroup(menu);
+    connect(menu, &QMenu::aboutToShow, this, [=, this] {
+        qDeleteAll(sizes->actions());
+        if (!face->app()) return;
+        for (const ZoomChoice& choice : zoomChoices(zoomGeometry(), face->zoom())) {
+            QAction* size = add(menu, choice.label, [=, this] { zoomTo(choice.zoom); });
+            size->setCheckable(true);
+            size->setChecked(choice.current);
+            size->setEnabled(choice.fits);
+            sizes->addAction(size);
+        }
+    });
+}
+
+void MainWindow::resizeWindow(QSize size) {
+    const QSize frame = frameGeometry().size() - this->size();
+    resize(size);
+    if (!isVisible() || !screen()) return;
+    // A window that grew stays on the screen as far as it fits.
+    const QRect room = screen()->availableGeometry();
+    const QRect wanted(pos(), size + frame);
+    const QPoint place(
+        std::max(room.left(), std::min(wanted.left(), room.right() + 1 - wanted.width())),
+        std::max(room.top(), std::min(wanted.top(), room.bottom() + 1 - wanted.height())));
+    if (place != pos()) move(place);
+}
+
+void MainWindow::fitWindowToFace() {
+    if (isMaximized() || isFullScreen()) return;
+    layout()->activate();
+    resizeWindow(layout()->totalSizeHint());
+}
+
+void MainWindow::fitWindowToDesign(QSize design, double scale) {
+    if (isMaximized() || isFullScreen()) showNormal();
+    QSizeF wanted(std::max<int>(smallestSide, std::lround(design.width() * scale)),
+                  std::max<int>(smallestSide, std::lround(design.height() * scale)));
+    const ZoomGeometry geometry = zoomGeometry();
+    const QSizeF room = geometry.available - geometry.chrome;
+    const double fits = std::min(room.width() / wanted.width(), room.height() / wanted.height());
+    if (fits > 0 && fits < 1) wanted *= fits;
+    resizeWindow(QSize(int(wanted.width()), int(wanted.height())) + size() - face->size());
+}
+
+void MainWindow::resizeEvent(QResizeEvent* event) {
+    QMainWindow::resizeEvent(event);
+    const int debug = debugResize();
+    if (debug)
+        fprintf(stderr, "QDQ_DEBUG_RESIZE: resize %dx%d -> %dx%d, platform '%s', %s%s\n",
+                event->oldSize().width(), event->oldSize().height(), width(), height(),
+                qPrintable(QGuiApplication::platformName()), snapping ? "(set by the snap) " : "",
+                debug > 1 ? "(snap off)" : "");
+    if (debug > 1 || snapping || !face->app() || isMaximized() || isFullScreen()) return;
+    if (!referenceSize.isValid())
+        referenceSize = event->oldSize().isValid() ? event->oldSize() : event->size();
+    snapToProportions();
+    settleTimer.start(settleTime);
+}
+
+void MainWindow::settleSize() {
+    snapToProportions();
+    referenceSize = size();
+    rememberShownOrientation();
+    if (!face->app() || isMaximized() || isFullScreen()) return;
+    // Dragging an edge chooses a zoom, too.
+    const QSizeF oneX = face->oneX();
+    const double zoom = std::min(face->width() / oneX.width(), face->height() / oneX.height());
+    if (zoom > face->zoom() * visibleChange || zoom < face->zoom() / visibleChange) {
+        face->setZoom(zoom);
+        settings().setValue("zoom/" + modelId(), zoom);
+    }
+}
+
+void MainWindow::snapToProportions() {
+    if (debugResize() > 1 || snapping || !face->app() || isMaximized() || isFullScreen()) return;
+    const QSize design = face->design();
+    if (design.isEmpty() ||
+        !qdq_keep_proportions(qdq_adaptive(face->app()), keepProportions(), controlHeld())) {
+        referenceSize = size();
+        return;
+    }
+    const int edge = height() == referenceSize.height() ? 2
+                     : width() == referenceSize.width() ? 6
+                                                        : 8;
+    const QSize chrome = (size() - face->size()).expandedTo({0, 0});
+    qdq_window_shape wanted{width(),        height(),        chrome.width(), chrome.height(),
+                            design.width(), design.height(), smallestSide,   smallestSide};
+    if (!qdq_aspect_fit(wanted, edge) || QSize(wanted.width, wanted.height) == size()) return;
+    if (debugResize())
+        fprintf(stderr, "QDQ_DEBUG_RESIZE: snap %dx%d -> %dx%d (edge %d)\n", width(), height(),
+                wanted.width, wanted.height, edge);
+    snapping = true;
+    resize(wanted.width, wanted.height);
+    snapping = false;
+}
+
+bool MainWindow::keepProportions() const { return settings().value("proportions", false).toBool(); }
+
+void MainWindow::toggleProportions() {
+    settings().setValue("proportions", !keepProportions());
+    updateBoxing();
+    snapToProportions();
+    settleTimer.start(settleTime);
+}
+
+void MainWindow::updateBoxing() {
+    const bool adaptive = qdq_adaptive(face->app());
+    const bool free = !boxedFace && !isMaximized() && !isFullScreen();
+    face->setLetterbox(
+        face->app() &&
+        (rotatedLetterbox || (!free && qdq_keep_proportions(adaptive, keepProportions(), false))));
+}
+
+int MainWindow::scaling() const { return settings().value("scaling", 0).toInt(); }
+
+void MainWindow::setScaling(int mode) {
+    settings().setValue("scaling", mode);
+    face->scaling = mode;
+    face->update();
+}
+
+}  // namespace qdq

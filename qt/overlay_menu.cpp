@@ -1,0 +1,101 @@
+#include "overlay_menu.h"
+
+#include <QFile>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <map>
+
+#include "bridge/qdq.h"
+#include "face_widget.h"
+
+namespace qdq {
+namespace {
+
+constexpr qint64 longestFile = 8 << 20;
+
+QString literally(const std::string& text) {
+    return QString::fromStdString(text).replace('&', "&&");
+}
+
+}  // namespace
+
+OverlayMenu::OverlayMenu(FaceWidget& shown, QWidget* parent)
+    : QMenu(tr("&Overlay"), parent), face(shown) {
+    connect(this, &QMenu::aboutToShow, this, &OverlayMenu::fill);
+}
+
+void OverlayMenu::openLibrary(const QString& calculators) {
+    for (const char* place : {"/../overlays/overlays.xml", "/overlays/overlays.xml"}) {
+        const QString path = calculators + place;
+        if (!QFileInfo::exists(path)) continue;
+        std::string why;
+        libraryError =
+            qdq_overlay_open_library(path.toStdString(), why) ? QString() : literally(why);
+        return;
+    }
+}
+
+void OverlayMenu::fill() {
+    clear();
+    qDeleteAll(findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
+    const qdq_app* app = face.app();
+    if (!qdq_overlay_available(app)) return;
+
+    addOverlay(this, tr("&Default"), -1);
+    // Groups come after the overlays without one.
+    std::map<std::string, QMenu*> groups;
+    const bool grouped = qdq_overlay_grouped(app);
+    const auto addAll = [&](const std::string& group) {
+        for (int i = 0; i < qdq_overlay_count(); ++i) {
+            if (!qdq_overlay_fits(app, i) || (grouped && qdq_overlay_group(i) != group)) continue;
+            QMenu*& menu = groups[group];
+            if (!menu) menu = group.empty() ? this : addMenu(literally(group));
+            addOverlay(menu, literally(qdq_overlay_name(i)), i);
+        }
+    };
+    addAll({});
+    for (int i = 0; grouped && i < qdq_overlay_group_count(); ++i)
+        addAll(qdq_overlay_group_name(i));
+
+    const auto ofModules = qdq_overlay_module_entries(app);
+    if (!ofModules.empty()) addSeparator();
+    for (const int index : ofModules) addOverlay(this, literally(qdq_overlay_name(index)), index);
+
+    if (!libraryError.isEmpty()) addAction(libraryError)->setEnabled(false);
+    addSeparator();
+    connect(addAction(tr("&Browse...")), &QAction::triggered, this, &OverlayMenu::browse);
+}
+
+void OverlayMenu::addOverlay(QMenu* menu, const QString& name, int index) {
+    QAction* overlay = menu->addAction(name);
+    overlay->setCheckable(true);
+    overlay->setChecked(index == qdq_overlay_choice(face.app()));
+    connect(overlay, &QAction::triggered, this, [this, index] {
+        std::string why;
+        report(qdq_overlay_choose(face.app(), index, why), why);
+    });
+}
+
+void OverlayMenu::browse() {
+    const QString path = QFileDialog::getOpenFileName(
+        face.window(), tr("Keyboard overlay"), {}, tr("Keyboard overlay (*.qvl);;All files (*)"));
+    if (!path.isEmpty()) openFile(path);
+}
+
+void OverlayMenu::openFile(const QString& path) {
+    if (!face.app()) return;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return emit refused(tr("Overlay"), tr("The file cannot be read."));
+    const std::string text = file.read(longestFile + 1).toStdString();
+    std::string why;
+    report(qdq_overlay_choose_text(face.app(), text, why), why);
+}
+
+void OverlayMenu::report(bool shown, const std::string& why) {
+    if (shown) return face.refresh();
+    emit refused(tr("Overlay"),
+                 why.empty() ? tr("This overlay cannot be shown.") : QString::fromStdString(why));
+}
+
+}  // namespace qdq

@@ -1,0 +1,32 @@
+// The menu of keyboard overlays: those that fit the open calculator, and files of the user's own.
+#pragma once
+
+#include <QMenu>
+
+namespace qdq {
+
+class FaceWidget;
+
+class OverlayMenu : public QMenu {
+    Q_OBJECT
+
+public:
+    OverlayMenu(FaceWidget& face, QWidget* parent);
+    // Looks for the overlays that the program offers, beside the calculators or among them.
+    void openLibrary(const QString& calculators);
+    void openFile(const QString& path);
+
+signals:
+    void refused(const QString& title, const QString& why);
+
+private:
+    void fill();
+    void addOverlay(QMenu* menu, const QString& name, int index);
+    void browse();
+    void report(bool shown, const std::string& why);
+
+    FaceWidget& face;
+    QString libraryError;
+};
+
+}  // namespace qdq
