@@ -1,0 +1,68 @@
+// A calculator on the low-power board that begins to play another model.
+#include "core/guise.h"
+
+#include "core/appearance.h"
+#include "core/calculator.h"
+#include "core/face_size.h"
+#include "engine/lowpower/calculator.h"
+#include "families.h"
+
+namespace {
+
+class Guises : public testing::Test {
+protected:
+    void SetUp() override {
+        const Family& board = families().back();
+        mini.add("27-adaptive", "27", MiniCalculator::skin("27"));
+        mini.write("27-adaptive/27.qcf", board.definition);
+        mini.write("27-adaptive/lp-woodstock.bin", std::string(65536, '\0'));
+        mini.write("27-adaptive/lp-woodstock-flash.bin", std::string(5000, '\x12'));
+        std::string error;
+        app = qd_open(mini.root + "27-adaptive/27.kml", error);
+        ASSERT_TRUE(app) << error;
+    }
+    void TearDown() override { qd_lp_set_guise(true); }
+    // As the firmware notes it, once interrupts are allowed.
+    void play(int model) {
+        auto& memory = lp_calc_of(*app->machine.sim)->board.pic.mem;
+        memory[sfr::intcon] |= pic_bit::peie;
+        memory[0x4D3] = static_cast<uint8_t>(model);
+    }
+    bool says(const std::string& text) const {
+        for (const auto& item : app->view.shown.build.layout.items)
+            if (item.text == text) return true;
+        return false;
+    }
+
+    MiniCalculator mini;
+    std::unique_ptr<qdq_app> app;
+};
+
+TEST_F(Guises, FollowTheModelThatIsPlayed) {
+    constexpr int hp27 = 3, hp25 = 2;
+    play(hp27);
+    EXPECT_FALSE(qd_lp_guise_update(*app)) << "its own model";
+
+    play(hp25);
+    EXPECT_TRUE(qd_lp_guise_update(*app));
+    EXPECT_EQ(app->view.guise.missing, "25") << "there is no such face yet";
+    EXPECT_TRUE(says("CLx"));
+
+    std::string other = MiniCalculator::face;
+    other.replace(other.find("CLx"), 3, "R/S");
+    mini.add("25-adaptive", "25", MiniCalculator::skin("25"));
+    mini.write("25-adaptive/25.face", other);
+    EXPECT_FALSE(qd_lp_guise_update(*app));
+    qd_lp_guise_retry(*app);
+    EXPECT_TRUE(qd_lp_guise_update(*app));
+    EXPECT_EQ(app->view.guise.missing, "");
+    EXPECT_TRUE(says("R/S"));
+    ASSERT_TRUE(qd_set_render_size(*app, 300, 300));
+    EXPECT_TRUE(says("R/S")) << "at every size";
+
+    qd_lp_set_guise(false);
+    EXPECT_TRUE(qd_lp_guise_update(*app));
+    EXPECT_TRUE(says("CLx"));
+}
+
+}  // namespace
