@@ -74,7 +74,8 @@ void qdq_pointer_release(qdq_app* app) {
     if (app) qd_pointer_release(*app);
 }
 bool qdq_hover_control(const qdq_app* app, int x, int y) {
-    return qdq_skin_control(app, x, y) || (app && button_at(app->skin.kml, x, y));
+    return qdq_skin_control(app, x, y) ||
+           (app && (key_at(app->skin.kml, x, y) || on_printed_paper(*app, x, y)));
 }
 bool qdq_skin_control(const qdq_app* app, int x, int y) {
     return app && switch_at(app->skin.kml, x, y);

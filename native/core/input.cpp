@@ -5,6 +5,7 @@
 
 #include "core/app.h"
 #include "core/keymap.h"
+#include "face/key_labels.h"
 
 namespace {
 // How many cycles a calculator needs to notice a key, pressed or released.
@@ -12,6 +13,13 @@ uint64_t noticing_time(const qdq_app& app) { return has_rollover(app.machine) ? 
 
 bool contains(const kml_xy_t& corner, const kml_wh_t& size, int x, int y) {
     return x >= corner.x && y >= corner.y && x < corner.x + size.w && y < corner.y + size.h;
+}
+
+// The key that advances the printer's paper; a button that is no key has a code of its own.
+int paper_key(const kml_t& skin) {
+    const auto index = static_cast<size_t>(skin.paper_button_index);
+    return index && index <= skin.buttons.size() ? skin.buttons[index - 1].number
+                                                 : qd_paper_button_code;
 }
 
 void apply(qdq_app& app, const Input::Step& step) {
@@ -24,6 +32,7 @@ void apply(qdq_app& app, const Input::Step& step) {
     } else {
         down.erase(held);
     }
+    if (step.key == paper_key(app.skin.kml)) qd_paper_key(app, step.pressed);
     sim_key(*app.machine.sim, step.key, step.pressed);
     app.input.next_at = app.clock.cycles + noticing_time(app);
     app.clock.still_seconds = 0;
@@ -101,6 +110,14 @@ const kml_button_t* button_at(const kml_t& skin, int x, int y) {
     return nullptr;
 }
 
+std::optional<int> key_at(const kml_t& skin, int x, int y) {
+    if (const auto* button = button_at(skin, x, y)) return button->number;
+    const auto& feed = skin.paper_button;
+    if (feed && contains({feed->x, feed->y}, {feed->width, feed->height}, x, y))
+        return paper_key(skin);
+    return std::nullopt;
+}
+
 bool on_glass(const kml_t& skin, int x, int y) {
     return contains(skin.lcd_offset, skin.lcd_size, x, y);
 }
@@ -128,8 +145,8 @@ void qd_pointer(qdq_app& app, int x, int y) {
         const bool two = s.positions[1] && !s.positions[2];
         if (two && position == sim_get_switch(*app.machine.sim, *number)) position = 1 - position;
         set_switch(app, *number, position);
-    } else if (const auto* button = button_at(skin, x, y)) {
-        qd_hold(app, held_by_pointer, {button->number});
+    } else if (const auto key = key_at(skin, x, y)) {
+        qd_hold(app, held_by_pointer, {*key});
     }
 }
 
@@ -148,8 +165,8 @@ void qd_pointer_move(qdq_app& app, int x, int y) {
     const auto held = std::find_if(holders.begin(), holders.end(),
                                    [](const auto& h) { return h.identity == held_by_pointer; });
     if (held == holders.end()) return;
-    const auto* button = x < 0 ? nullptr : button_at(skin, x, y);
-    if (!button || button->number != held->keys.front()) let_go(app, held_by_pointer);
+    const auto key = x < 0 ? std::nullopt : key_at(skin, x, y);
+    if (key != held->keys.front()) let_go(app, held_by_pointer);
 }
 
 void qd_pointer_release(qdq_app& app) {

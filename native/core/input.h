@@ -52,6 +52,8 @@ bool qd_holds(const qdq_app& app, int identity);
 // Lets go of everything that is held, at once.
 void qd_release(qdq_app& app);
 
+// The code of the key there, which may be the one beside the printer's paper.
+std::optional<int> key_at(const kml_t& skin, int x, int y);
 const kml_button_t* button_at(const kml_t& skin, int x, int y);
 bool on_glass(const kml_t& skin, int x, int y);  // of the display
 // The number of the switch whose track or position names lie there.

@@ -109,6 +109,11 @@ void qd_set_paper_band(qdq_app& app, paper_band band) {
     app.paper.repaint = true;
 }
 
+void qd_paper_key(qdq_app& app, bool pressed) {
+    if (chip* printer = app.peripherals.printer)
+        sim_event(*app.machine.sim, *printer, event_paper_key, pressed);
+}
+
 int qd_printer_mode(qdq_app& app, int mode) {
     chip* printer = app.peripherals.printer;
     if (mode < -1 || mode > 2 || !(qd_capabilities(app) & capability::printer_mode)) return -1;
@@ -116,6 +121,11 @@ int qd_printer_mode(qdq_app& app, int mode) {
     const auto status = sim_register(*printer, "status");
     if (!status) return -1;
     return *status >> 15 & 1 ? 1 : *status >> 14 & 1 ? 2 : 0;
+}
+
+bool on_printed_paper(const qdq_app& app, int x, int y) {
+    const auto view = app.paper.on_face.view(app.paper.roll);
+    return view && app.paper.roll.count() && !overlap(view->slot, {x, y, 1, 1}).empty();
 }
 
 qd_rect paper_changed(qdq_app& app) {

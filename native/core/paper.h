@@ -46,9 +46,14 @@ const PrinterCharacters& qd_paper_characters(qdq_app&);
 void qd_set_paper_blue(qdq_app&, bool blue);
 void qd_set_paper_band(qdq_app&, paper_band band);
 
+// The key beside the paper that advances it.
+void qd_paper_key(qdq_app&, bool pressed);
+
 // The mode switch of an HP-41's printer: 0 manual, 1 trace, 2 normal. -1 only asks, and is the
 // answer when there is no such printer.
 int qd_printer_mode(qdq_app&, int mode);
+
+bool on_printed_paper(const qdq_app&, int x, int y);
 
 // For the live picture: the part in which the paper looks different now, and painting it there.
 qd_rect paper_changed(qdq_app&);

@@ -25,7 +25,9 @@ protected:
         mini.write("mini/mini.kml", MiniCalculator::skin("41cx"));
         mini.write("mini/mini.qcf", definition);
         // Half of the dots' size.
-        mini.write("mini/mini.face", MiniCalculator::face + "paper 140 100 56 60 after-print\n");
+        mini.write("mini/mini.face", MiniCalculator::face +
+                                         "paper 140 100 56 60 after-print\n"
+                                         "paperbutton 150 170 20 20\n");
         std::string error;
         app = qd_open(mini.path(), error);
         ASSERT_TRUE(app) << error;
@@ -87,6 +89,17 @@ TEST_F(Printer, KeepsItsPaperInAFile) {
     EXPECT_TRUE(qd_paper_file(*app, path, true));
     EXPECT_FALSE(std::filesystem::exists(path)) << "no paper, no file";
     EXPECT_FALSE(qd_paper_save_png(*app, path, true));
+}
+
+TEST_F(Printer, HasAKeyForItsPaper) {
+    const auto key_down = [&] {
+        return *sim_register(*app->peripherals.printer, "status") >> 12 & 1;
+    };
+    qd_pointer(*app, 160, 180);
+    EXPECT_EQ(key_down(), 1u);
+    qd_pointer_move(*app, 100, 180);
+    for (int n = 0; n < 10; ++n) qd_tick(*app, 0.016);
+    EXPECT_EQ(key_down(), 0u) << "the pointer slid off";
 }
 
 TEST_F(Printer, HasAModeSwitch) {
