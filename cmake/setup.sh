@@ -2,7 +2,8 @@
 # Sourced by ./run and ./check.
 
 to_build="g++ cmake ninja-build qt6-base-dev qt6-wayland libxml2-dev libpng-dev libpulse-dev
-          libstb-dev fonts-dejavu-core fonts-texgyre fonts-inconsolata fonts-jetbrains-mono"
+          libstb-dev fonts-dejavu-core fonts-texgyre fonts-inconsolata fonts-jetbrains-mono
+          python3-fonttools"
 to_check="libgtest-dev clang-format"
 
 # Installs those of the given packages that are missing.
