@@ -6,6 +6,7 @@
 
 #include "bridge/qdq.h"
 #include "face_widget.h"
+#include "message.h"
 #include "settings.h"
 
 namespace qdq {
@@ -14,15 +15,6 @@ namespace {
 constexpr int frameTime = 16;         // ms between steps while a calculator works
 constexpr int restTime = 200;         // while it sleeps
 constexpr double longestStep = 0.25;  // seconds; after a stall time falls behind, it does not race
-
-QMessageBox* showBox(QWidget* parent, QMessageBox::Icon icon, const QString& title,
-                     const QString& text) {
-    auto* box = new QMessageBox(icon, title, text, QMessageBox::Ok, parent);
-    box->setTextFormat(Qt::PlainText);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
-    return box;
-}
 
 }  // namespace
 
@@ -53,6 +45,7 @@ MainWindow::MainWindow(const QString& faces, QWidget* parent)
 
     tickClock.start();
     tickTimer.start(frameTime);
+    startAutosave();
 }
 
 MainWindow::~MainWindow() {
@@ -115,11 +108,21 @@ void MainWindow::error(const QString& title, const QString& text) {
         onceShown.append([=, this] { error(title, text); });
         return;
     }
-    showBox(this, QMessageBox::Warning, title, text);
+    showMessage(this, QMessageBox::Warning, title, text);
 }
 
 void MainWindow::notice(const QString& title, const QString& text) {
-    showBox(this, QMessageBox::Information, title, text)->setModal(false);
+    showMessage(this, QMessageBox::Information, title, text)->setModal(false);
+}
+
+void MainWindow::ask(QMessageBox::Icon icon, const QString& title, const QString& text,
+                     QMessageBox::StandardButton yes, QMessageBox::StandardButton no,
+                     std::function<void()> run) {
+    const unsigned about = face->serial();
+    connect(showMessage(this, icon, title, text, yes | no, no), &QMessageBox::finished, this,
+            [=, this, run = std::move(run)](int answer) {
+                if (answer == yes && face->serial() == about) run();
+            });
 }
 
 void MainWindow::showEvent(QShowEvent* event) {
@@ -129,6 +132,7 @@ void MainWindow::showEvent(QShowEvent* event) {
 
 void MainWindow::closeEvent(QCloseEvent* event) {
     rememberShownOrientation();
+    saveOnExit();
     settings().setValue("window/geometry", saveGeometry());
     QMainWindow::closeEvent(event);
 }

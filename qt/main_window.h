@@ -6,11 +6,13 @@
 #include <QHash>
 #include <QIcon>
 #include <QMainWindow>
+#include <QMessageBox>
 #include <QTimer>
 #include <functional>
 #include <optional>
 
 #include "bridge/qdq.h"
+#include "state_files.h"
 #include "zoom.h"
 
 class QActionGroup;
@@ -81,6 +83,10 @@ private slots:
 
 private:
     // --- Frame ---
+    // Asks about the open calculator, and goes on when the answer is `yes`.
+    void ask(QMessageBox::Icon icon, const QString& title, const QString& text,
+             QMessageBox::StandardButton yes, QMessageBox::StandardButton no,
+             std::function<void()> run);
     void wake();
     void faceChanged();  // another calculator, or another skin for it
     QString calculatorsFolder;
@@ -99,29 +105,53 @@ private:
     // An entry for those calculators for which the rule holds; without a rule for all of them.
     QAction* addEntry(QMenu* menu, const QString& text, Rule rule, std::function<void()> run);
     void showMenusAt(QPoint position);
-    void refreshEnabled();  // entries that need a calculator, and check marks that follow it
-    void updateTools();     // entries with a rule of their own
-    void refreshToolWindows();           // those that are visible, after the calculator was replaced
-    QList<QAction*> calculatorEntries;   // enabled while a calculator is open
+    void refreshEnabled();      // entries that need a calculator, and check marks that follow it
+    void updateTools();         // entries with a rule of their own
+    void refreshToolWindows();  // those that are visible, after the calculator was replaced
+    QList<QAction*> calculatorEntries;  // enabled while a calculator is open
     QList<std::pair<QAction*, Rule>> ruledEntries;
 
     // --- Documents ---
     void buildFileMenu();
     unsigned scanCatalog();
     void refreshCatalog();
+    void chooseCalculator(const QString& path);
     void openCalculatorDialog();
     void newWindow();
-    bool afterOpen(const QString& path);
+    // Both take the place of a calculator that has been left.
+    bool openCalculator(const QString& path, bool resume);
+    void afterOpen(const QString& path, const QString& document);
     // To be called after the calculator inside the open one was replaced.
     void calculatorReplaced();
     void refreshModelMenus();
     void remember(const QString& path);
     void refreshRecent();
-    void resetCalculator();
-    void factoryReset(bool ask);
-    QString currentPath;  // of the skin that is shown
+    static QString modelOf(const QString& skin);  // as its state files are called
+    QString currentPath;                          // of the skin that is shown
     QMenu* chooseMenu = nullptr;
     QMenu* recentMenu = nullptr;
+
+    // --- Saved states ---
+    void startAutosave();
+    bool saveState(const QString& path);
+    bool autosaveNow();
+    bool saveCalculator();  // as the options have it; false when it could not be done
+    // To be called before a calculator goes, whatever comes then. False when the user keeps it.
+    bool leaveCalculator();
+    void saveOnExit();
+    void resumeLatest(const QString& model);
+    bool openStateFile(const QString& path);
+    void openState();
+    void saveStateAs();
+    void resetCalculator();
+    void factoryReset();
+    StateFiles states;
+    QString stateFolder = StateFiles::folder(StateFiles::Saved);  // where the user looks for them
+    QTimer autosaveTimer;
+
+    // --- Firmware ---
+    void fillFirmwareMenu(QMenu* menu);
+    void chooseFirmware(const std::string& name);
 
     // --- Edit ---
     void buildEditMenu();
@@ -137,6 +167,17 @@ private:
     QElapsedTimer pasteClock;
 
     // --- Settings ---
+    enum Option : unsigned {
+        AlwaysOnTop = 1,
+        SingleInstance = 4,
+        AutoSave = 8,
+        SaveOnExit = 16,
+        TitleBar = 32,
+        MenuBar = 64,
+        AlwaysResume = 256,
+        AlwaysNew = 512,
+        OneWindowPerModel = 2048,
+    };
     bool option(unsigned number) const;
     void setOption(unsigned number, bool on);
     void applyOptions();
@@ -174,9 +215,9 @@ private:
     PaperWindow* paperWindow = nullptr;
 
     // --- View ---
-    void adaptToPlatform();  // called by the constructor before buildMenus
-    void buildViewMenu();    // called by buildMenus
-    void refreshViewMenu();  // called by refreshEnabled: what is visible, enabled and checked
+    void adaptToPlatform();   // called by the constructor before buildMenus
+    void buildViewMenu();     // called by buildMenus
+    void refreshViewMenu();   // called by refreshEnabled: what is visible, enabled and checked
     void updateViewExtras();  // menus that few calculators have
     void windowStateChanged();
     void rememberShownOrientation();  // called when the window closes, too
@@ -189,6 +230,7 @@ private:
     void buildDisplayFontMenu(QMenu* menu);
     void setHp41Font(int index);
 
+    QSize frameSize() const;
     ZoomGeometry zoomGeometry() const;
     void resizeWindow(QSize size);
     // Gives the face this size in design units times the scale, and the window what it needs.

@@ -1,14 +1,19 @@
 // Choosing a calculator from the catalogue, a file or those opened before, and opening it.
 #include <QApplication>
+#include <QDir>
+#include <QDropEvent>
 #include <QFileDialog>
-#include <QFileInfo>
 #include <QMenu>
 #include <QMenuBar>
+#include <QMimeData>
 #include <QProcess>
+#include <QStandardPaths>
 
 #include "bridge/qdq.h"
 #include "face_widget.h"
 #include "main_window.h"
+#include "menu_text.h"
+#include "message.h"
 #include "settings.h"
 
 namespace qdq {
@@ -19,8 +24,16 @@ constexpr int longestRecent = 10;
 // Which calculator a first start shows: these before all others.
 const std::string defaults[] = {"15c", "rpn"};
 
-// Shows "&" itself, not the letter behind it underlined.
-QString literally(QString text) { return text.replace('&', "&&"); }
+bool isState(const QString& path) { return path.endsWith(".qsv", Qt::CaseInsensitive); }
+
+// The document that a drag brings; empty when there is none.
+QString documentOf(const QMimeData* data) {
+    for (const QUrl& url : data->urls()) {
+        const QString path = url.toLocalFile();
+        if (isState(path) || path.endsWith(".kml", Qt::CaseInsensitive)) return path;
+    }
+    return {};
+}
 
 }  // namespace
 
@@ -37,19 +50,42 @@ void MainWindow::buildFileMenu() {
     });
     add(
         menu, tr("&Open Calculator..."), [this] { openCalculatorDialog(); }, QKeySequence::Open);
+    QMenu* skins = menu->addMenu(tr("Select &skin"));
+    connect(skins, &QMenu::aboutToShow, this, [=, this] {
+        scanCatalog();
+        fillSkinMenu(skins, true);
+    });
+    QMenu* firmware = menu->addMenu(tr("F&irmware"));
+    connect(firmware, &QMenu::aboutToShow, this, [=, this] { fillFirmwareMenu(firmware); });
     recentMenu = menu->addMenu(tr("&Recent Calculators"));
     recentMenu->setToolTipsVisible(true);
     refreshRecent();
     menu->addSeparator();
 
+    QAction* open = add(menu, tr("&Open State..."), [this] { openState(); });
+    QAction* save = add(
+        menu, tr("&Save State As..."), [this] { saveStateAs(); }, QKeySequence::Save);
+    menu->addSeparator();
+
+    add(menu, tr("&Settings..."), [this] { showSettings(); });
     add(
         menu, tr("E&xit"), [this] { close(); }, QKeySequence::Quit);
+    calculatorEntries += {skins->menuAction(), firmware->menuAction(), open, save};
 }
 
 void MainWindow::newWindow() { QProcess::startDetached(QApplication::applicationFilePath(), {}); }
 
 unsigned MainWindow::scanCatalog() {
-    return calculatorsFolder.isEmpty() ? 0 : qdq_catalog_scan(calculatorsFolder.toStdString());
+    if (calculatorsFolder.isEmpty() || !qdq_catalog_scan(calculatorsFolder.toStdString())) return 0;
+    const auto addPacks = [](const QString& folder) {
+        qdq_catalog_pacs((folder + "/faceplate-pacs").toStdString());
+    };
+    const QDir beside(QFileInfo(calculatorsFolder).absolutePath());
+    addPacks(beside.path());
+    for (const QString& folder : beside.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+        addPacks(beside.filePath(folder));
+    addPacks(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation));
+    return qdq_catalog_count();
 }
 
 void MainWindow::refreshCatalog() {
@@ -60,31 +96,89 @@ void MainWindow::refreshCatalog() {
         if (!text) continue;
         const QString path = QString::fromStdString(qdq_catalog_item(i)->path);
         add(chooseMenu, literally(QString::fromStdString(*text)),
-            [this, path] { openDocument(path); });
+            [this, path] { chooseCalculator(path); });
     }
     if (chooseMenu->isEmpty())
         chooseMenu->addAction(tr("No prepared calculators found"))->setEnabled(false);
 }
 
+QString MainWindow::modelOf(const QString& skin) {
+    // The catalogue's names may be spelled in other letters than the skin's.
+    return QString::fromStdString(qdq_kml_model(skin.toStdString()).value_or("")).toLower();
+}
+
+void MainWindow::chooseCalculator(const QString& path) {
+    QString target = path, name;
+    for (unsigned i = 0; i < scanCatalog() && name.isEmpty(); ++i) {
+        const qdq_catalog_view& entry = *qdq_catalog_item(i);
+        if (!qdq_same_path(entry.path, path.toStdString())) continue;
+        name = QString::fromStdString(entry.name);
+        const QString variant = settings().value("variant/" + name).toString();
+        if (const auto skin = qdq_variant_path(entry.name, variant.toStdString()))
+            target = QString::fromStdString(*skin);
+    }
+    if (!leaveCalculator()) return;
+
+    const auto latest = states.latest(modelOf(path));
+    if (!latest || option(AlwaysNew) || option(AlwaysResume)) {
+        openCalculator(target, latest && !option(AlwaysNew));
+        return;
+    }
+    const QString when = QLocale().toString(latest->savedAt, QLocale::ShortFormat);
+    auto* box = showMessage(
+        this, QMessageBox::Question, tr("Choose Calculator"),
+        tr("Resume %1 from its latest saved state?\n\n%2, saved %3\n\nYes: resume it.  No: start "
+           "a new calculator.\n(Settings > Choose Calculator can make this automatic.)")
+            .arg(name,
+                 latest->kind == StateFiles::Recovery ? tr("Recovery autosave")
+                                                      : tr("Your saved state"),
+                 when),
+        QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+    box->setObjectName("resumeAsk");
+    connect(box, &QMessageBox::finished, this, [=, this](int answer) {
+        // The calculator went on while the user thought.
+        if ((answer == QMessageBox::Yes || answer == QMessageBox::No) && leaveCalculator())
+            openCalculator(target, answer == QMessageBox::Yes);
+    });
+}
+
 void MainWindow::openCalculatorDialog() {
-    const QString path = QFileDialog::getOpenFileName(
-        this, tr("Open Calculator"), calculatorsFolder, tr("Calculator (*.kml);;All files (*)"));
+    const QString path =
+        QFileDialog::getOpenFileName(this, tr("Open Calculator"), calculatorsFolder,
+                                     tr("Calculator or state (*.kml *.qsv);;All files (*)"));
     if (!path.isEmpty()) openDocument(path);
 }
 
 bool MainWindow::openDocument(const QString& path) {
-    QString why;
-    if (face->open(path, &why)) return afterOpen(path);
-    error(tr("Open Calculator"), tr("Cannot open %1.\n\n%2").arg(path, why));
-    return false;
+    if (isState(path)) return openStateFile(path);
+    return leaveCalculator() && openCalculator(path, option(SaveOnExit));
 }
 
-bool MainWindow::afterOpen(const QString& path) {
-    settings().setValue("last", path);
-    face->setZoom(defaultZoom());
-    fitWindowToFace();
-    remember(path);
+bool MainWindow::openCalculator(const QString& path, bool resume) {
+    QString why;
+    bool opened = face->open(path, &why);
+    // A skin from elsewhere needs a calculator of the catalogue, which may not have been read yet.
+    if (!opened && !qdq_catalog_count() && scanCatalog()) opened = face->open(path, &why);
+    if (!opened) {
+        error(tr("Open Calculator"), tr("Cannot open %1.\n\n%2").arg(path, why));
+        return false;
+    }
+    const QString model = modelOf(path);
+    resume ? resumeLatest(model) : states.startAnew(model);
+    afterOpen(path, path);
     return true;
+}
+
+void MainWindow::afterOpen(const QString& path, const QString& document) {
+    currentPath = path;
+    settings().setValue("last", path);
+    applyOrientation();
+    applySavedSpeed();
+    applySavedZoom();
+    applyPaper();
+    fitWindowToFace();
+    remember(document);
+    refreshModelMenus();
 }
 
 bool MainWindow::openLastOrDefault() {
@@ -114,12 +208,6 @@ void MainWindow::refreshModelMenus() {
     updateViewExtras();
 }
 
-void MainWindow::dragEnterEvent(QDragEnterEvent*) {}
-void MainWindow::dropEvent(QDropEvent*) {}
-
-void MainWindow::resetCalculator() {}
-void MainWindow::factoryReset(bool) {}
-
 void MainWindow::applyTitle() {
     const QString title = QString::fromStdString(qdq_model_title(face->app()));
     setWindowTitle(title.isEmpty() ? "Quenderil+" : title + " - Quenderil+");
@@ -144,6 +232,19 @@ void MainWindow::refreshRecent() {
             openDocument(path);
         })->setToolTip(path);
     recentMenu->menuAction()->setEnabled(!recentMenu->isEmpty());
+}
+
+void MainWindow::dragEnterEvent(QDragEnterEvent* event) {
+    if (!documentOf(event->mimeData()).isEmpty()) event->acceptProposedAction();
+}
+
+void MainWindow::dropEvent(QDropEvent* event) {
+    const QString path = documentOf(event->mimeData());
+    if (path.isEmpty()) return;
+    event->acceptProposedAction();
+    activateWindow();
+    // The program that the file comes from waits for the end of the drop.
+    QTimer::singleShot(0, this, [this, path] { openDocument(path); });
 }
 
 }  // namespace qdq

@@ -20,7 +20,7 @@ void MainWindow::buildEditMenu() {
         [this] { togglePause(); },      [this] { resetCalculator(); },
         [this] { copyDisplayValue(); }, [this] { copyDisplayText(); },
         [this] { copyDisplayImage(); }, [this] { paste(); },
-        [this] { factoryReset(true); },
+        [this] { factoryReset(); },
     };
     QMenu* menu = menuBar()->addMenu(tr("&Edit"));
     for (int row = 0; const auto item = qdq_ux_menu(qdq_edit_menu, row); ++row) {
@@ -61,13 +61,11 @@ void MainWindow::paste() {
         return notice(tr(pasteTitle), tr("Open and resume the calculator before pasting."));
 
     const QString text = QGuiApplication::clipboard()->text();
-    if (text.isEmpty())
-        return error(tr(pasteTitle), tr("The clipboard does not contain text."));
+    if (text.isEmpty()) return error(tr(pasteTitle), tr("The clipboard does not contain text."));
     const std::string bytes = text.toStdString();
     if (bytes.size() > qdq_paste_max_text())
-        return error(
-            tr(pasteTitle),
-            tr("Clipboard text is empty, invalid Unicode, or exceeds 4096 UTF-8 bytes."));
+        return error(tr(pasteTitle),
+                     tr("Clipboard text is empty, invalid Unicode, or exceeds 4096 UTF-8 bytes."));
 
     std::string why;
     pasteJob = qdq_paste_begin(face->app(), bytes, why);

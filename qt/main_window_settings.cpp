@@ -11,17 +11,6 @@
 namespace qdq {
 namespace {
 
-enum Option : unsigned {
-    AlwaysOnTop = 1,
-    AutoSave = 8,
-    SaveOnExit = 16,
-    TitleBar = 32,
-    MenuBar = 64,
-    AlwaysResume = 256,
-    AlwaysNew = 512,
-};
-constexpr unsigned onAtFirst = AutoSave | SaveOnExit | TitleBar | MenuBar;
-
 QString keyOf(unsigned option) { return QString("options/%1").arg(option); }
 
 // An HP-41's paper has a choice of its own.
@@ -32,6 +21,7 @@ const char* paperFontKey(const qdq_app* app) {
 }  // namespace
 
 bool MainWindow::option(unsigned number) const {
+    constexpr unsigned onAtFirst = AutoSave | SaveOnExit | TitleBar | MenuBar;
     return settings().value(keyOf(number), (number & onAtFirst) != 0).toBool();
 }
 

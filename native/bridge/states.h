@@ -12,7 +12,8 @@ bool qdq_state_save(qdq_app*, const std::string& path);
 // On failure the calculator runs on unchanged, and the notice says why.
 bool qdq_state_restore(qdq_app*, const std::string& path);
 const std::string& qdq_state_notice();  // empty when there is nothing to say
-// The calculator that a saved state belongs to, by a name that qdq_catalog_resolve knows.
+// The calculator that a saved state belongs to, by a name that qdq_catalog_resolve knows. None,
+// with the reason in the notice, for a file that holds no state.
 std::optional<std::string> qdq_state_model(const std::string& path);
 
 void qdq_reset(qdq_app*);  // the processor; memory stays

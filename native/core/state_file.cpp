@@ -133,7 +133,9 @@ const std::string& qd_state_notice() { return settings().state_notice; }
 std::optional<std::string> qd_state_model(const std::string& path) {
     std::string error;
     const auto bytes = read_whole(path, largest_state);
+    if (!bytes) error = "The saved state cannot be read.";
     const auto state = bytes ? read_state(*bytes, error) : std::nullopt;
+    qd_state_notice_set(error);
     if (!state) return std::nullopt;
     for (const auto& entry : settings().catalog)
         if (entry.folder == state->skin && equal_ignoring_case(entry.name, state->model))

@@ -1,0 +1,62 @@
+// The firmwares that a calculator can run, and what only the low-power board has.
+#include <QMenu>
+
+#include "bridge/qdq.h"
+#include "face_widget.h"
+#include "main_window.h"
+#include "menu_text.h"
+#include "settings.h"
+
+namespace qdq {
+
+void MainWindow::fillFirmwareMenu(QMenu* menu) {
+    menu->clear();
+    qdq_app* app = face->app();
+    const int count = qdq_firmware_count(app);
+    if (count <= 1) {
+        menu->addAction(tr("This calculator has one firmware"))->setEnabled(false);
+        return;
+    }
+    for (int i = 0; i < count; ++i) {
+        const std::string name = *qdq_firmware_name(app, i);
+        QAction* entry = add(menu, literally(QString::fromStdString(*qdq_firmware_label(app, i))),
+                             [this, name] { chooseFirmware(name); });
+        entry->setCheckable(true);
+        entry->setChecked(name == qdq_firmware_current(app));
+    }
+    if (!qdq_lp_present(app)) return;
+
+    menu->addSeparator();
+    const auto addSwitch = [&](const QString& text, bool on, std::function<void()> turn) {
+        QAction* entry = add(menu, text, std::move(turn));
+        entry->setCheckable(true);
+        entry->setChecked(on);
+    };
+    addSwitch(tr("Disable Sleep Mode"), qdq_lp_keep_awake(), [] {
+        qdq_lp_set_keep_awake(!qdq_lp_keep_awake());
+        settings().setValue("rezirorev/disableSleep", qdq_lp_keep_awake());
+    });
+    addSwitch(tr("Show Rezirorev Calculator's Keys"), qdq_lp_guise(), [this] {
+        qdq_lp_set_guise(!qdq_lp_guise());
+        settings().setValue("rezirorev/showKeys", qdq_lp_guise());
+        if (qdq_lp_guise_update(face->app())) face->refresh();
+    });
+}
+
+void MainWindow::chooseFirmware(const std::string& name) {
+    if (name == qdq_firmware_current(face->app())) return;
+    ask(QMessageBox::Question, tr("Firmware"),
+        tr("Switch to %1?\n\nThis clears the calculator's memory (as a battery change) and starts "
+           "it afresh.")
+            .arg(QString::fromStdString(qdq_firmware_label_of(name))),
+        QMessageBox::Yes, QMessageBox::No, [this, name] {
+            if (!leaveCalculator()) return;
+            if (!qdq_firmware_select(face->app(), name))
+                return error(tr("Firmware"),
+                             tr("The firmware could not be loaded. Nothing changed."));
+            states.forget();
+            calculatorReplaced();
+        });
+}
+
+}  // namespace qdq

@@ -1,0 +1,56 @@
+// Where a calculator's memory lies while the program does not run. Each model has a saved state,
+// written when its window leaves it, and a recovery file, written every minute; a second window of
+// the model has a pair of its own, "41cx-2". What another calculator left in them is never lost: it
+// is put aside under its date before the first write.
+#pragma once
+
+#include <QDateTime>
+#include <QFile>
+#include <functional>
+#include <memory>
+#include <optional>
+
+namespace qdq {
+
+class StateFiles {
+public:
+    enum Kind { Recovery, Saved };
+    struct State {
+        QString path;
+        Kind kind;
+        QDateTime savedAt;
+    };
+
+    static QString folder(Kind kind);
+
+    // Of all the model's files that no other window has.
+    std::optional<State> latest(const QString& model) const;
+
+    // From now on the files are for a calculator of this model. It starts anew; or, when it could
+    // be restored, it goes on from this state, whose files are its own then.
+    void startAnew(const QString& model);
+    void goOnFrom(const QString& model, const State& state);
+    // What the files hold is not what the calculator was before.
+    void forget() { written[Recovery] = written[Saved] = {}; }
+
+    const QString& model() const { return modelName; }
+    QString path(Kind kind) const;
+    // Has `save` write the file. False when it could not, or the old one could not be put aside.
+    bool write(Kind kind, const std::function<bool(const QString&)>& save);
+
+private:
+    struct Stamp {
+        qint64 size = -1;
+        QDateTime time;
+        bool operator==(const Stamp&) const = default;
+    };
+    static Stamp stampOf(const QString& path);
+    bool putAside(const QString& path) const;
+
+    QString modelName;
+    QString pair;                 // the file name of both files
+    std::unique_ptr<QFile> lock;  // keeps other windows from them
+    Stamp written[2];             // the calculator's own files, by kind
+};
+
+}  // namespace qdq
