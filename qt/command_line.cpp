@@ -11,13 +11,16 @@ namespace qdq {
 CommandLine readCommandLine(const QStringList& arguments) {
     QCommandLineParser parser;
     parser.addHelpOption();
-    parser.addPositionalArgument("calculator", "A calculator name or a skin (.kml) to open.");
+    parser.addPositionalArgument(
+        "calculator", "A calculator name, a skin (.kml) or a saved state (.qsv) to open.");
     parser.addOptions({
         {{"m", "model"}, "Open this calculator by name.", "name"},
+        {"debug-pacs", "Show in About which faceplate packs were found, and where."},
         {"screenshot", "Save the window as a PNG after a moment and quit (for tests).", "png"},
         {"screenshot-after", "Milliseconds to wait before the screenshot (default 600).", "ms",
          "600"},
         {{"f", "faceplates"}, "The folder with the calculators.", "folder"},
+        {"no-sound", "Do not open the sound device."},
     });
     const bool understood = parser.parse(arguments);
 
@@ -28,12 +31,14 @@ CommandLine readCommandLine(const QStringList& arguments) {
         parser.setApplicationDescription(
             QString("An emulator for pre-Saturn HP calculators.\n\n"
                     "A calculator is named by its model or folder (41cx, 97, 15c-adaptive) or "
-                    "given as a skin (.kml).\nCalculators: %1")
+                    "given as a skin (.kml) or a saved state (.qsv).\nCalculators: %1")
                 .arg(QString::fromStdString(qdq_catalog_names())));
         parser.process(arguments);
     }
     line.byName = parser.isSet("model");
     line.calculator = line.byName ? parser.value("model") : parser.positionalArguments().value(0);
+    line.sound = !parser.isSet("no-sound");
+    line.debugPacs = parser.isSet("debug-pacs");
     line.screenshot = parser.value("screenshot");
     line.screenshotAfter = parser.value("screenshot-after").toInt();
     return line;

@@ -12,6 +12,8 @@ struct CommandLine {
     QString faces;       // the folder with the calculators; empty when there is none
     QString calculator;  // its name or a path; empty when the user named none
     bool byName = false;
+    bool sound = true;
+    bool debugPacs = false;     // About tells of faceplate packs
     QString screenshot;         // where to save one
     int screenshotAfter = 600;  // ms
 };

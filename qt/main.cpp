@@ -6,7 +6,9 @@
 
 #include "bridge/qdq.h"
 #include "command_line.h"
+#include "instance.h"
 #include "main_window.h"
+#include "settings.h"
 
 namespace {
 
@@ -22,6 +24,15 @@ void choosePlatform() {
 void keepMemory() {
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
     mallopt(M_TRIM_THRESHOLD, 128 << 20);
+}
+
+// Another window may have been told to open what people start.
+bool handedOver(const QString& path) {
+    const auto option = [](const char* key) { return qdq::settings().value(key).toBool(); };
+    const bool skin = path.endsWith(".kml", Qt::CaseInsensitive);
+    const auto model = skin ? qdq_kml_model(path.toStdString()) : std::nullopt;
+    return qdq::handOverLaunch(option("options/4"), option("options/2048"), path,
+                               QString::fromStdString(model.value_or("")));
 }
 
 void saveScreenshot(QWidget& window, const QString& path) {
@@ -51,9 +62,15 @@ int main(int argc, char** argv) {
         path = *found;
     }
 
+    if (handedOver(path)) return 0;
+
     qdq::MainWindow window(line.faces);
+    window.debugPacs = line.debugPacs;
+    window.setSoundEnabled(line.sound && qdq::settings().value("sound", true).toBool());
     path.isEmpty() ? window.openLastOrDefault() : window.openDocument(path);
     window.show();
+    qdq::InstanceServer server(window);
+    server.listen();
 
     if (!line.screenshot.isEmpty())
         QTimer::singleShot(line.screenshotAfter, &window,

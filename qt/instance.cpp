@@ -1,0 +1,146 @@
+#include "instance.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QLocalSocket>
+#include <QStandardPaths>
+#include <QTimer>
+
+#include "main_window.h"
+
+namespace qdq {
+namespace {
+
+constexpr int connectTime = 500;          // ms
+constexpr int answerTime = 3000;          // ms
+constexpr qint64 longestRequest = 65536;  // bytes
+
+// Chosen by the user, or the system's for the user; else one in a folder that everybody may write.
+struct Folder {
+    QString path;
+    bool shared = false;
+};
+Folder instanceFolder() {
+    const QString chosen = qEnvironmentVariable("QDQ_INSTANCE_DIR");
+    if (!chosen.isEmpty()) return {chosen};
+    const QString runtime = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+    if (!runtime.isEmpty()) return {runtime + "/quenderil-plus"};
+    return {QDir::tempPath() + "/quenderil-plus-" + qEnvironmentVariable("USER", "user"), true};
+}
+
+bool isMine(const struct stat& info) { return info.st_uid == getuid(); }
+
+bool isPrivateFolder(const QString& path) {
+    struct stat info {};
+    return lstat(QFile::encodeName(path), &info) == 0 && S_ISDIR(info.st_mode) && isMine(info) &&
+           (info.st_mode & 077) == 0;
+}
+
+bool isOwnSocket(const QString& path) {
+    struct stat info {};
+    return lstat(QFile::encodeName(path), &info) == 0 && S_ISSOCK(info.st_mode) && isMine(info);
+}
+
+// The sockets of the other windows, the newest first.
+QStringList others() {
+    const QDir folder(instanceFolder().path);
+    if (!isPrivateFolder(folder.path())) return {};
+    const QString own = QString::number(QCoreApplication::applicationPid());
+    QStringList sockets;
+    for (const QString& name : folder.entryList(QDir::Files | QDir::System, QDir::Time)) {
+        const bool number =
+            std::all_of(name.begin(), name.end(), [](QChar c) { return c >= u'0' && c <= u'9'; });
+        if (number && name != own && isOwnSocket(folder.filePath(name)))
+            sockets += folder.filePath(name);
+    }
+    return sockets;
+}
+
+// Empty without an answer.
+QByteArray ask(const QString& socket, const QString& request) {
+    QLocalSocket connection;
+    connection.connectToServer(socket);
+    if (!connection.waitForConnected(connectTime)) {
+        // Its window ended without a farewell.
+        if (connection.error() == QLocalSocket::ConnectionRefusedError) QFile::remove(socket);
+        return {};
+    }
+    connection.write(request.toUtf8() + '\n');
+    connection.flush();
+    return connection.waitForReadyRead(answerTime) ? connection.readLine(64).trimmed()
+                                                   : QByteArray();
+}
+
+// It arrives as it was sent.
+bool canBeSent(const QString& path) {
+    return path == path.trimmed() && !path.contains('\t') && !path.contains('\n') &&
+           !path.contains('\r') && path.toUtf8().size() < longestRequest - 8;
+}
+
+}  // namespace
+
+void InstanceServer::listen() {
+    const auto [folder, shared] = instanceFolder();
+    QDir().mkpath(QFileInfo(folder).path());
+    // One that somebody else may have made is taken as it is, or not at all.
+    if (mkdir(QFile::encodeName(folder), 0700) != 0 && !shared)
+        chmod(QFile::encodeName(folder), 0700);
+    if (!isPrivateFolder(folder)) return;
+
+    const QString name = folder + '/' + QString::number(QCoreApplication::applicationPid());
+    QLocalServer::removeServer(name);  // of an earlier process with this number
+    server.setSocketOptions(QLocalServer::UserAccessOption);
+    connect(&server, &QLocalServer::newConnection, this, [this] {
+        while (QLocalSocket* connection = server.nextPendingConnection()) {
+            connection->setReadBufferSize(longestRequest);
+            connect(connection, &QLocalSocket::readyRead, this, [=, this] { serve(*connection); });
+            connect(connection, &QLocalSocket::disconnected, connection, &QObject::deleteLater);
+        }
+    });
+    server.listen(name);
+}
+
+void InstanceServer::serve(QLocalSocket& connection) {
+    while (connection.canReadLine()) {
+        connection.write(answer(QString::fromUtf8(connection.readLine()).trimmed()) + '\n');
+        connection.flush();
+    }
+    if (connection.bytesAvailable() >= longestRequest) connection.abort();
+}
+
+// What the window is asked to do waits for the event loop: the other side has its answer first.
+QByteArray InstanceServer::answer(const QString& request) {
+    const QStringList fields = request.split('\t');
+    const QString& command = fields[0];
+    const QString argument = fields.value(1);
+    const bool shown = command == "MODEL" && !argument.isEmpty() &&
+                       argument.compare(served.modelId(), Qt::CaseInsensitive) == 0;
+    if (command == "MODEL" && !shown) return "NO";
+    if (command == "PING") return "OK";
+    if (!shown && command != "OPEN" && command != "RAISE") return "NO";
+
+    const QString path = command == "OPEN" ? argument : QString();
+    QTimer::singleShot(0, &served, [&window = served, path] {
+        window.bringForward();
+        if (!path.isEmpty()) window.openDocument(path);
+    });
+    return shown ? "YES" : "OK";
+}
+
+bool handOverLaunch(bool single, bool perModel, const QString& path, const QString& model) {
+    if (single) {
+        if (!canBeSent(path)) return false;
+        for (const QString& socket : others())
+            if (ask(socket, "PING") == "OK")
+                return ask(socket, path.isEmpty() ? "RAISE" : "OPEN\t" + path) == "OK";
+    } else if (perModel && !model.isEmpty()) {
+        for (const QString& socket : others())
+            if (ask(socket, "MODEL\t" + model) == "YES") return true;
+    }
+    return false;
+}
+
+}  // namespace qdq
