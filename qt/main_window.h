@@ -235,6 +235,8 @@ private:
     void resizeWindow(QSize size);
     // Gives the face this size in design units times the scale, and the window what it needs.
     void fitWindowToDesign(QSize design, double scale);
+    QSize proportions() const;
+    void tellAspect();
     void snapToProportions();
     void settleSize();
     bool keepProportions() const;
@@ -251,9 +253,10 @@ private:
     void applyShape(const QRegion& outline);
     void applyIcon();
 
-    QTimer settleTimer;     // until the window's size stays
-    QSize referenceSize;    // of the window before an edge was dragged; invalid: none
-    bool snapping = false;  // the window is resizing itself
+    QTimer settleTimer;              // until the window's size stays
+    QSize referenceSize;             // of the window before an edge was dragged; invalid: none
+    bool snapping = false;           // the window is resizing itself
+    QSize refusedSize, imposedSize;  // what it asked for last, and what it had instead
     bool shapeWanted = false, boxedFace = false, rotatedLetterbox = false;
     QHash<QString, QIcon> icons;  // by model
     QList<QAction*> viewEntries;  // need a calculator

@@ -75,13 +75,17 @@ void MainWindow::windowStateChanged() {
 }
 
 void MainWindow::applyIcon() {
-    const QString model = modelId();
-    if (!icons.contains(model)) {
-        QIcon icon = model.isEmpty() ? QIcon() : drawIcon(model.toStdString());
-        icons[model] = icon.isNull() ? drawIcon("35") : icon;
-    }
-    setWindowIcon(icons[model]);
-    QApplication::setWindowIcon(icons[model]);
+    // Drawing a calculator can wait until it is on the screen.
+    QTimer::singleShot(0, this, [this] {
+        const QString model = modelId();
+        if (!icons.contains(model)) {
+            if (!qdq_catalog_count()) scanCatalog();
+            const QIcon icon = drawIcon(model.toStdString());
+            icons[model] = icon.isNull() ? drawIcon("35") : icon;
+        }
+        setWindowIcon(icons[model]);
+        QApplication::setWindowIcon(icons[model]);
+    });
 }
 
 }  // namespace qdq

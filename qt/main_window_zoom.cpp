@@ -11,12 +11,14 @@
 #include "face_widget.h"
 #include "main_window.h"
 #include "settings.h"
+#include "window_aspect.h"
 
 namespace qdq {
 namespace {
 
 constexpr int titleBarHeight = 32;  // a guess for a window that has no frame yet
 constexpr int smallestSide = 60;
+constexpr int rounding = 2;             // pixels
 constexpr int settleTime = 120;         // ms without a change: the user let go of the edge
 constexpr double smallestSaved = 0.1;   // zooms below this were never chosen
 constexpr double visibleChange = 1.01;  // of the zoom, by an edge that was dragged
@@ -27,10 +29,16 @@ bool controlHeld() { return QGuiApplication::queryKeyboardModifiers() & Qt::Cont
 
 }  // namespace
 
+// What the window manager adds.
+QSize MainWindow::frameSize() const {
+    if (isVisible()) return frameGeometry().size() - size();
+    return {0, option(32) ? titleBarHeight : 0};
+}
+
 ZoomGeometry MainWindow::zoomGeometry() const {
-    ZoomGeometry geometry{face->oneX(), {0, titleBarHeight}, {1024, 768}, 768};
+    ZoomGeometry geometry{face->oneX(), frameSize(), {1024, 768}, 768};
     if (isVisible() && face->width() >= 1)
-        geometry.chrome = frameGeometry().size() - face->size();
+        geometry.chrome += size() - face->size();
     else if (!menuBar()->isHidden())
         geometry.chrome.rheight() += menuBar()->sizeHint().height();
     if (const QScreen* on = screen()) {
@@ -88,15 +96,16 @@ void MainWindow::buildZoomMenu(QMenu* menu) {
 }
 
 void MainWindow::resizeWindow(QSize size) {
-    const QSize frame = frameGeometry().size() - this->size();
+    const QSize frame = frameSize();
+    setWindowAspect(*this, {}, {});  // until the window has its new proportions
     resize(size);
-    if (!isVisible() || !screen()) return;
-    // A window that grew stays on the screen as far as it fits.
+    // A window that grew stays on the screen. A new one is placed by the window manager.
+    if (!screen() || !(isVisible() || testAttribute(Qt::WA_Moved))) return;
     const QRect room = screen()->availableGeometry();
-    const QRect wanted(pos(), size + frame);
-    const QPoint place(
-        std::max(room.left(), std::min(wanted.left(), room.right() + 1 - wanted.width())),
-        std::max(room.top(), std::min(wanted.top(), room.bottom() + 1 - wanted.height())));
+    const QPoint last = room.bottomRight() + QPoint(1, 1) - QPoint(size.width(), size.height()) -
+                        QPoint(frame.width(), frame.height());
+    const QPoint place(std::max(room.left(), std::min(x(), last.x())),
+                       std::max(room.top(), std::min(y(), last.y())));
     if (place != pos()) move(place);
 }
 
@@ -128,12 +137,26 @@ void MainWindow::resizeEvent(QResizeEvent* event) {
     if (debug > 1 || snapping || !face->app() || isMaximized() || isFullScreen()) return;
     if (!referenceSize.isValid())
         referenceSize = event->oldSize().isValid() ? event->oldSize() : event->size();
-    snapToProportions();
+    if (windowManagerKeepsAspect())
+        tellAspect();
+    else
+        snapToProportions();
     settleTimer.start(settleTime);
 }
 
+// The face's, or none when the window is free.
+QSize MainWindow::proportions() const {
+    const bool kept =
+        qdq_keep_proportions(qdq_adaptive(face->app()), keepProportions(), controlHeld());
+    return kept && face->app() && debugResize() < 2 ? face->design() : QSize();
+}
+
+void MainWindow::tellAspect() { setWindowAspect(*this, size() - face->size(), proportions()); }
+
 void MainWindow::settleSize() {
+    if (size() == refusedSize) refusedSize = imposedSize = {};  // it was not refused
     snapToProportions();
+    tellAspect();
     referenceSize = size();
     rememberShownOrientation();
     if (!face->app() || isMaximized() || isFullScreen()) return;
@@ -147,10 +170,9 @@ void MainWindow::settleSize() {
 }
 
 void MainWindow::snapToProportions() {
-    if (debugResize() > 1 || snapping || !face->app() || isMaximized() || isFullScreen()) return;
-    const QSize design = face->design();
-    if (design.isEmpty() ||
-        !qdq_keep_proportions(qdq_adaptive(face->app()), keepProportions(), controlHeld())) {
+    if (snapping || isMaximized() || isFullScreen()) return;
+    const QSize design = proportions();
+    if (design.isEmpty()) {
         referenceSize = size();
         return;
     }
@@ -158,14 +180,25 @@ void MainWindow::snapToProportions() {
                      : width() == referenceSize.width() ? 6
                                                         : 8;
     const QSize chrome = (size() - face->size()).expandedTo({0, 0});
-    qdq_window_shape wanted{width(),        height(),        chrome.width(), chrome.height(),
+    qdq_window_shape fitted{width(),        height(),        chrome.width(), chrome.height(),
                             design.width(), design.height(), smallestSide,   smallestSide};
-    if (!qdq_aspect_fit(wanted, edge) || QSize(wanted.width, wanted.height) == size()) return;
+    if (!qdq_aspect_fit(fitted, edge)) return;
+    QSize wanted(fitted.width, fitted.height);
+    const QSize most = zoomGeometry().available - frameSize();
+    if (wanted.width() > most.width() || wanted.height() > most.height())
+        wanted = chrome + design.scaled(most - chrome, Qt::KeepAspectRatio);
+    // A tiling window manager has the last word; and rounding is not worth an argument.
+    const QSize change = wanted - size();
+    if (std::max(std::abs(change.width()), std::abs(change.height())) <= rounding ||
+        (refusedSize == wanted && imposedSize == size()))
+        return;
     if (debugResize())
         fprintf(stderr, "QDQ_DEBUG_RESIZE: snap %dx%d -> %dx%d (edge %d)\n", width(), height(),
-                wanted.width, wanted.height, edge);
+                wanted.width(), wanted.height(), edge);
+    refusedSize = wanted;
+    imposedSize = size();
     snapping = true;
-    resize(wanted.width, wanted.height);
+    resize(wanted);
     snapping = false;
 }
 

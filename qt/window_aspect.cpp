@@ -1,0 +1,66 @@
+#include "window_aspect.h"
+
+#include <xcb/xcb.h>
+
+#include <QGuiApplication>
+#include <QWidget>
+#include <array>
+#include <cstdlib>
+#include <memory>
+
+namespace qdq {
+namespace {
+
+// WM_NORMAL_HINTS, as the conventions for X11 clients lay it out.
+enum Hint {
+    Flags,
+    MinAspectWidth = 11,
+    MinAspectHeight,
+    MaxAspectWidth,
+    MaxAspectHeight,
+    BaseWidth,
+    BaseHeight,
+    HintCount = 18
+};
+constexpr uint32_t hasAspect = 1 << 7, hasBase = 1 << 8;
+
+xcb_connection_t* connection() {
+    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    return x11 ? x11->connection() : nullptr;
+}
+
+}  // namespace
+
+bool windowManagerKeepsAspect() { return connection(); }
+
+void setWindowAspect(const QWidget& window, QSize chrome, QSize proportions) {
+    xcb_connection_t* x11 = connection();
+    if (!x11 || !window.internalWinId()) return;
+    const auto id = xcb_window_t(window.internalWinId());
+    const auto cookie = xcb_get_property(x11, false, id, XCB_ATOM_WM_NORMAL_HINTS,
+                                         XCB_ATOM_WM_SIZE_HINTS, 0, HintCount);
+    const std::unique_ptr<xcb_get_property_reply_t, decltype(&free)> reply(
+        xcb_get_property_reply(x11, cookie, nullptr), free);
+    if (!reply || reply->format != 32 ||
+        xcb_get_property_value_length(reply.get()) != HintCount * 4)
+        return;
+
+    std::array<uint32_t, HintCount> before, hints;
+    memcpy(before.data(), xcb_get_property_value(reply.get()), sizeof before);
+    hints = before;
+    hints[Flags] &= ~(hasAspect | hasBase);
+    if (!proportions.isEmpty()) {
+        const double ratio = window.devicePixelRatioF();
+        hints[Flags] |= hasAspect | hasBase;
+        hints[MinAspectWidth] = hints[MaxAspectWidth] = uint32_t(proportions.width());
+        hints[MinAspectHeight] = hints[MaxAspectHeight] = uint32_t(proportions.height());
+        hints[BaseWidth] = uint32_t(qRound(chrome.width() * ratio));
+        hints[BaseHeight] = uint32_t(qRound(chrome.height() * ratio));
+    }
+    if (hints == before) return;
+    xcb_change_property(x11, XCB_PROP_MODE_REPLACE, id, XCB_ATOM_WM_NORMAL_HINTS,
+                        XCB_ATOM_WM_SIZE_HINTS, 32, HintCount, hints.data());
+    xcb_flush(x11);
+}
+
+}  // namespace qdq

@@ -1,0 +1,16 @@
+// Asks an X11 window manager to keep a window's proportions while the user drags its edges. Only
+// it can: a program that corrects the size afterwards fights with the mouse.
+#pragma once
+
+#include <QSize>
+
+class QWidget;
+
+namespace qdq {
+
+bool windowManagerKeepsAspect();  // on this platform
+// The proportions of what the window holds beside `chrome`; none: the window is free. To be called
+// again when the program itself has resized the window.
+void setWindowAspect(const QWidget& window, QSize chrome, QSize proportions);
+
+}  // namespace qdq
