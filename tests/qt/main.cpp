@@ -1,15 +1,34 @@
-// Runs the tests in a Qt application without a screen and with settings of its own.
+// Runs the tests in a Qt application without a screen, each as its user's first start.
 #include <gtest/gtest.h>
 
 #include <QApplication>
+#include <QDir>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 
+#include "settings.h"
+
+namespace {
+
+struct Home : testing::EmptyTestEventListener {
+    Home() {
+        for (const char* place : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
+            qputenv(place, folder.path().toLocal8Bit());
+    }
+    void OnTestStart(const testing::TestInfo&) override {
+        qdq::settings().clear();
+        QDir(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)).removeRecursively();
+    }
+    QTemporaryDir folder;
+};
+
+}  // namespace
+
 int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    qputenv("XDG_CONFIG_HOME", home.path().toLocal8Bit());
-    qputenv("XDG_RUNTIME_DIR", home.path().toLocal8Bit());
+    auto* home = new Home;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
+    testing::UnitTest::GetInstance()->listeners().Append(home);
     QApplication application(argc, argv);
     return RUN_ALL_TESTS();
 }

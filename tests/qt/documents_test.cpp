@@ -1,0 +1,228 @@
+// Calculators that come and go, and what they remember then.
+#include <gtest/gtest.h>
+
+#include <QAbstractButton>
+#include <QAction>
+#include <QDir>
+#include <QDropEvent>
+#include <QMenu>
+#include <QMenuBar>
+#include <QMessageBox>
+#include <QMimeData>
+#include <QTest>
+#include <QTimer>
+
+#include "core/mini_calculator.h"
+#include "face_widget.h"
+#include "main_window.h"
+#include "settings.h"
+
+using qdq::StateFiles;
+
+namespace {
+
+struct Documents : testing::Test {
+    void SetUp() override {
+        qdq::settings().clear();
+        clearStates();
+        std::filesystem::create_directory_symlink(FACES "/rpn", mini.root + "rpn");
+        window.emplace(folder);
+        window->show();
+    }
+    static void clearStates() {
+        for (const auto kind : {StateFiles::Recovery, StateFiles::Saved})
+            QDir(StateFiles::folder(kind)).removeRecursively();
+    }
+    QString rpn() const { return folder + "rpn/rpn.kml"; }
+    QString other() const { return folder + "mini/mini.kml"; }
+
+    qdq::FaceWidget& face() { return *window->findChild<qdq::FaceWidget*>(); }
+    void run() {
+        for (int i = 0; i < 60; ++i) face().step(0.016);
+    }
+    void type(const char* keys) {
+        run();
+        for (; *keys; ++keys) {
+            QTest::keyPress(&face(), Qt::Key(*keys));
+            run();
+            QTest::keyRelease(&face(), Qt::Key(*keys));
+            run();
+        }
+    }
+    QString shown() {
+        run();
+        return QString::fromStdString(qdq_display_value(face().app()));
+    }
+    // Closed and started again.
+    void restart() {
+        window->close();
+        window.emplace(folder);
+        window->show();
+    }
+    void answer(QMessageBox::StandardButton button, const char* name = "") {
+        auto* box = window->findChild<QMessageBox*>(name);
+        ASSERT_TRUE(box);
+        box->button(button)->click();
+        QTest::qWait(1);
+    }
+    QString said() {
+        QTest::qWait(10);
+        auto* box = window->findChild<QMessageBox*>();
+        const QString text = box ? box->text() : QString();
+        delete box;
+        return text;
+    }
+    void choose(const QString& title) {
+        QMenu* choices = window->action("Choose Calculator")->menu();
+        emit choices->aboutToShow();
+        for (QAction* entry : choices->actions())
+            if (entry->text() == title) return entry->trigger();
+        FAIL() << qPrintable(title);
+    }
+    void drop(const QString& path) {
+        QMimeData data;
+        data.setUrls({QUrl("https://example.org/a.qsv"), QUrl::fromLocalFile(path)});
+        QDragEnterEvent enter({5, 5}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QApplication::sendEvent(&*window, &enter);
+        ASSERT_TRUE(enter.isAccepted());
+        QDropEvent event({5, 5}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QApplication::sendEvent(&*window, &event);
+        QTest::qWait(1);
+    }
+
+    MiniCalculator mini;
+    QString folder = QString::fromStdString(mini.root);
+    std::optional<qdq::MainWindow> window;
+};
+
+TEST_F(Documents, WhoOnlyOpensClosesAndSwitchesLosesNothing) {
+    const struct {
+        const char* what;
+        std::function<void()> away, back;
+    } roads[] = {
+        {"closing and starting", [&] { restart(); }, [&] { window->openLastOrDefault(); }},
+        {"naming files", [&] { window->openDocument(other()); },
+         [&] { window->openDocument(rpn()); }},
+        {"opening it once more", [] {}, [&] { window->openDocument(rpn()); }},
+        {"dropping files", [&] { drop(other()); }, [&] { drop(rpn()); }},
+        {"the menu", [&] { choose("mini"); },
+         [&] {
+             choose("Quenderil RPN");
+             answer(QMessageBox::Yes, "resumeAsk");
+         }},
+        {"the recent calculators", [&] { window->openDocument(other()); },
+         [&] { window->action("Recent Calculators")->menu()->actions()[1]->trigger(); }},
+    };
+    for (const auto& road : roads) {
+        clearStates();
+        restart();
+        clearStates();
+        ASSERT_TRUE(window->openDocument(rpn()));
+        type("42");
+        const QString before = shown();
+        ASSERT_TRUE(before.startsWith("42")) << qPrintable(before);
+        road.away();
+        road.back();
+        EXPECT_EQ(window->modelId(), "rpn") << road.what;
+        EXPECT_EQ(shown(), before) << road.what;
+        EXPECT_EQ(said(), "") << road.what;
+    }
+}
+
+TEST_F(Documents, StartingAnewCanBeTakenBack) {
+    window->openDocument(rpn());
+    type("42");
+    choose("Quenderil RPN");
+    answer(QMessageBox::Cancel, "resumeAsk");
+    EXPECT_TRUE(shown().startsWith("42")) << "nothing has happened yet";
+    choose("Quenderil RPN");
+    answer(QMessageBox::No, "resumeAsk");
+    EXPECT_FALSE(shown().startsWith("42"));
+    type("7");
+    restart();
+
+    const QDir states(StateFiles::folder(StateFiles::Saved));
+    const QStringList aside = states.entryList({"rpn-*-*.qsv"});
+    ASSERT_EQ(aside.size(), 1);
+    // An empty window opens the calculator that the state names.
+    ASSERT_TRUE(window->openDocument(states.filePath(aside[0])));
+    EXPECT_EQ(window->modelId(), "rpn");
+    EXPECT_TRUE(shown().startsWith("42"));
+    EXPECT_EQ(qdq::settings().value("last"), QDir::cleanPath(rpn()));
+    restart();
+    window->openDocument(rpn());
+    EXPECT_TRUE(shown().startsWith("42")) << "it is the calculator's state now";
+}
+
+TEST_F(Documents, AStateThatCannotBeRestoredIsKept) {
+    const QString path = StateFiles::folder(StateFiles::Saved) + "/rpn.qsv";
+    QDir().mkpath(StateFiles::folder(StateFiles::Saved));
+    QFile broken(path);
+    ASSERT_TRUE(broken.open(QFile::WriteOnly));
+    broken.write("<state version=\"7\"/>");
+    broken.close();
+
+    EXPECT_TRUE(window->openDocument(rpn()));
+    const QString text = said();
+    EXPECT_TRUE(text.startsWith("The saved state could not be restored. ")) << qPrintable(text);
+    EXPECT_TRUE(text.endsWith(". A new calculator was started.")) << qPrintable(text);
+    restart();
+    EXPECT_TRUE(window->openDocument(rpn()));
+    EXPECT_EQ(said(), "");
+    EXPECT_EQ(QDir(StateFiles::folder(StateFiles::Saved)).entryList({"rpn-*-*.qsv"}).size(), 1);
+
+    EXPECT_FALSE(window->openDocument(folder + "nowhere.QSV"));
+    EXPECT_EQ(said(), "Cannot open that state file: The saved state cannot be read.");
+    EXPECT_EQ(window->modelId(), "rpn");
+}
+
+TEST_F(Documents, NothingIsLeftUnsavedWithoutAsking) {
+    window->openDocument(rpn());
+    type("42");
+    clearStates();
+    QFile blocked(StateFiles::folder(StateFiles::Recovery));
+    ASSERT_TRUE(blocked.open(QFile::WriteOnly));
+
+    for (const auto button : {QMessageBox::No, QMessageBox::Yes}) {
+        QTimer::singleShot(50, [&] { answer(button); });
+        EXPECT_EQ(window->openDocument(other()), button == QMessageBox::Yes);
+        EXPECT_EQ(window->modelId(), button == QMessageBox::Yes ? "mini" : "rpn");
+    }
+    QTimer::singleShot(50, [&] { answer(QMessageBox::Ok); });
+    EXPECT_TRUE(window->close());
+    blocked.remove();
+}
+
+TEST_F(Documents, WhoeverWantsNoSavingHasNone) {
+    for (const char* option : {"options/8", "options/16"}) qdq::settings().setValue(option, false);
+    window->openDocument(rpn());
+    type("42");
+    restart();
+    EXPECT_FALSE(QFileInfo::exists(StateFiles::folder(StateFiles::Saved) + "/rpn.qsv"));
+    EXPECT_FALSE(QFileInfo::exists(StateFiles::folder(StateFiles::Recovery) + "/rpn.qsv"));
+}
+
+TEST_F(Documents, AFactoryResetClearsAfterSaving) {
+    window->openDocument(rpn());
+    type("42");
+    for (const auto button : {QMessageBox::Cancel, QMessageBox::Ok}) {
+        window->action("Factory Reset...")->trigger();
+        answer(button);
+        EXPECT_EQ(shown().startsWith("42"), button == QMessageBox::Cancel);
+    }
+    restart();
+    EXPECT_EQ(QDir(StateFiles::folder(StateFiles::Saved)).entryList({"rpn-*-*.qsv"}).size(), 1);
+}
+
+TEST_F(Documents, FirmwareIsOnlyAChoiceWhereThereIsOne) {
+    QMenu* menu = window->action("Firmware")->menu();
+    EXPECT_FALSE(menu->menuAction()->isEnabled());
+    window->openDocument(rpn());
+    EXPECT_TRUE(menu->menuAction()->isEnabled());
+    emit menu->aboutToShow();
+    ASSERT_EQ(menu->actions().size(), 1);
+    EXPECT_EQ(menu->actions()[0]->text(), "This calculator has one firmware");
+    EXPECT_FALSE(menu->actions()[0]->isEnabled());
+}
+
+}  // namespace

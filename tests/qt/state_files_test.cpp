@@ -1,0 +1,148 @@
+// What lies on the disk when calculators come and go.
+#include "state_files.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+
+using qdq::StateFiles;
+
+namespace {
+
+struct States : testing::Test {
+    void SetUp() override {
+        for (const auto kind : {StateFiles::Recovery, StateFiles::Saved}) {
+            QDir(StateFiles::folder(kind)).removeRecursively();
+            QDir().mkpath(StateFiles::folder(kind));
+        }
+    }
+
+    static bool put(const QString& path, const QByteArray& text) {
+        QFile file(path);
+        return file.open(QFile::WriteOnly) && file.write(text) == text.size();
+    }
+    // As a calculator's state is written: a new file takes the old one's place.
+    static auto save(const QByteArray& text) {
+        return [text](const QString& path) {
+            return put(path + ".new", text) &&
+                   rename(qPrintable(path + ".new"), qPrintable(path)) == 0;
+        };
+    }
+    static void lay(StateFiles::Kind kind, const QString& name, const QByteArray& text,
+                    int secondsAgo) {
+        const QString path = StateFiles::folder(kind) + '/' + name;
+        ASSERT_TRUE(put(path, text));
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        file.setFileTime(QDateTime::currentDateTime().addSecs(-secondsAgo),
+                         QFileDevice::FileModificationTime);
+    }
+    static QByteArray read(const QString& path) {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray("nothing");
+    }
+    // The contents of the files that were put aside.
+    static QByteArray aside() {
+        const QDir folder(StateFiles::folder(StateFiles::Saved));
+        QByteArrayList texts;
+        for (const QString& name : folder.entryList({"41cx-*-*.qsv"}, QDir::Files))
+            texts += read(folder.filePath(name));
+        std::sort(texts.begin(), texts.end());
+        return texts.join(' ');
+    }
+};
+
+TEST_F(States, OnlyWhatACalculatorWentOnFromIsReplaced) {
+    const struct {
+        const char *what, *saved, *recovery;
+        int recoveryAge;  // seconds; the saved state is 100 old
+        bool goesOn;
+        const char* aside;
+    } cases[] = {
+        {"the first start", "", "", 0, false, ""},
+        {"ordinary life", "program", "program", 100, true, ""},
+        {"starting anew", "program", "program", 100, false, "program"},
+        {"after a crash", "yesterday", "today", 10, true, "yesterday"},
+        {"starting anew after a crash", "yesterday", "today", 10, false, "today yesterday"},
+        {"recovery was off for a while", "today", "long ago", 1000, true, "long ago"},
+    };
+    for (const auto& c : cases) {
+        SetUp();
+        if (*c.saved) lay(StateFiles::Saved, "41cx.qsv", c.saved, 100);
+        if (*c.recovery) lay(StateFiles::Recovery, "41cx.qsv", c.recovery, c.recoveryAge);
+        StateFiles files;
+        const auto latest = files.latest("41cx");
+        EXPECT_EQ(latest.has_value(), *c.saved != 0) << c.what;
+        c.goesOn ? files.goOnFrom("41cx", *latest) : files.startAnew("41cx");
+        for (const char* now : {"new", "newer"})
+            for (const auto kind : {StateFiles::Recovery, StateFiles::Saved}) {
+                EXPECT_TRUE(files.write(kind, save(now)));
+                EXPECT_EQ(read(files.path(kind)), now);
+            }
+        EXPECT_EQ(aside(), c.aside) << c.what;
+    }
+}
+
+TEST_F(States, TheLatestIsTheNewestThatHoldsSomething) {
+    StateFiles files;
+    const auto latest = [&] {
+        const auto state = files.latest("41cx");
+        return state ? read(state->path) + (state->kind == StateFiles::Recovery ? " r" : " s") : "";
+    };
+    EXPECT_EQ(latest(), "");
+    lay(StateFiles::Saved, "41c.qsv", "another model", 1);
+    lay(StateFiles::Saved, "41cx-20261231-1200.qsv", "put aside", 1);
+    EXPECT_EQ(latest(), "");
+    lay(StateFiles::Saved, "41cx.qsv", "a", 50);
+    EXPECT_EQ(latest(), "a s");
+    lay(StateFiles::Recovery, "41cx.qsv", "b", 40);
+    EXPECT_EQ(latest(), "b r");
+    lay(StateFiles::Saved, "41cx-2.qsv", "c", 30);
+    EXPECT_EQ(latest(), "c s");
+    lay(StateFiles::Recovery, "41cx-2.qsv", "", 20);
+    EXPECT_EQ(latest(), "c s");
+}
+
+TEST_F(States, WindowsHaveFilesOfTheirOwn) {
+    StateFiles first, second;
+    first.startAnew("41cx");
+    second.startAnew("41cx");
+    EXPECT_TRUE(first.write(StateFiles::Saved, save("first")));
+    EXPECT_TRUE(second.write(StateFiles::Saved, save("second")));
+    EXPECT_TRUE(second.path(StateFiles::Saved).endsWith("/41cx-2.qsv"));
+    EXPECT_EQ(read(first.latest("41cx")->path), "first");
+    EXPECT_EQ(read(second.latest("41cx")->path), "second");
+
+    StateFiles third;
+    EXPECT_FALSE(third.latest("41cx"));
+    second.startAnew("15c");
+    EXPECT_EQ(read(third.latest("41cx")->path), "second");
+    third.goOnFrom("41cx", *third.latest("41cx"));
+    EXPECT_TRUE(third.write(StateFiles::Saved, save("third")));
+    EXPECT_TRUE(third.path(StateFiles::Saved).endsWith("/41cx-2.qsv"));
+    EXPECT_EQ(aside(), "");
+}
+
+TEST_F(States, AFailedWriteLeavesWhatWasThere) {
+    lay(StateFiles::Saved, "41cx.qsv", "program", 9);
+    StateFiles files;
+    files.startAnew("41cx");
+    for (int i = 0; i < 3; ++i)
+        EXPECT_FALSE(files.write(StateFiles::Saved, [](const QString&) { return false; }));
+    EXPECT_EQ(read(files.path(StateFiles::Saved)), "program");
+    EXPECT_EQ(aside(), "program");
+}
+
+TEST_F(States, ForgetsTheOneThatWasPutAsideFirst) {
+    for (int i = 0; i < 12; ++i) {
+        // The oldest state is the last that is put aside.
+        lay(StateFiles::Saved, "41cx.qsv", QByteArray(1, char('a' + i)), 100000 * (i + 1));
+        StateFiles files;
+        files.startAnew("41cx");
+        EXPECT_TRUE(files.write(StateFiles::Saved, save("new")));
+        usleep(5000);
+    }
+    EXPECT_EQ(aside(), "c d e f g h i j k l");
+}
+
+}  // namespace
