@@ -4,7 +4,6 @@
 #include <QFileDialog>
 #include <QGuiApplication>
 #include <QMenu>
-#include <QMessageBox>
 #include <QSaveFile>
 
 #include "face_widget.h"
@@ -76,14 +75,13 @@ void MainWindow::showPaperMenu(QPoint position) {
 }
 
 void MainWindow::tearPaper() {
-    if (!qdq_paper_lines(face->app()) ||
-        QMessageBox::question(this, tr("Printer"), tr("Tear off the printed paper?"),
-                              QMessageBox::Yes | QMessageBox::No,
-                              QMessageBox::No) != QMessageBox::Yes)
-        return;
-    qdq_paper_clear(face->app());
-    refreshToolWindows();
-    wake();
+    if (!qdq_paper_lines(face->app())) return;
+    ask(QMessageBox::Question, tr("Printer"), tr("Tear off the printed paper?"), QMessageBox::Yes,
+        QMessageBox::No, [this] {
+            qdq_paper_clear(face->app());
+            refreshToolWindows();
+            wake();
+        });
 }
 
 void MainWindow::exportPaper() {

@@ -16,6 +16,8 @@ PaperWindow::PaperWindow(const FaceWidget& shownFace, QWidget* parent)
     setWindowFlag(Qt::Window);
     setWindowTitle(tr("Printer Paper"));
     resize(380, 600);
+    // One that comes and goes would change the size of the writing.
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
     poll.setInterval(250);
     connect(&poll, &QTimer::timeout, this, &PaperWindow::refresh);

@@ -1,0 +1,201 @@
+// The Edit, Tools and Help menus and the settings, as a user meets them.
+#include <gtest/gtest.h>
+
+#include <QAction>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QComboBox>
+#include <QGuiApplication>
+#include <QImage>
+#include <QMenu>
+#include <QMenuBar>
+#include <QMessageBox>
+#include <QPlainTextEdit>
+#include <QTest>
+
+#include "core/mini_calculator.h"
+#include "face_widget.h"
+#include "main_window.h"
+#include "settings.h"
+#include "settings_dialog.h"
+
+namespace {
+
+class Menus : public testing::Test {
+protected:
+    void SetUp() override {
+        qdq::settings().clear();
+        window.emplace(FACES);
+        window->show();
+        face = window->findChild<qdq::FaceWidget*>();
+    }
+    void open() {
+        ASSERT_TRUE(window->openDocument(FACES "/rpn/rpn.kml"));
+        for (int i = 0; i < 10; ++i) face->step(0.1);  // until it shows its zero
+    }
+    void choose(const char* entry) {
+        QAction* action = window->action(entry);
+        ASSERT_TRUE(action) << entry;
+        action->trigger();
+    }
+    QString copied(const char* entry) {
+        choose(entry);
+        return QGuiApplication::clipboard()->text();
+    }
+    QString said() {
+        auto* box = window->findChild<QMessageBox*>();
+        const QString text = box ? box->text() : QString();
+        delete box;
+        return text;
+    }
+
+    std::optional<qdq::MainWindow> window;
+    qdq::FaceWidget* face = nullptr;
+};
+
+TEST_F(Menus, HaveWhatTheCalculatorHas) {
+    EXPECT_FALSE(window->action("Pause")->isEnabled());
+    EXPECT_FALSE(window->action("Keyboard...")->isEnabled());
+    open();
+    EXPECT_TRUE(window->action("Pause")->isEnabled());
+    EXPECT_TRUE(window->action("Keyboard...")->isEnabled());
+    EXPECT_TRUE(window->menu("Edit"));
+    EXPECT_FALSE(window->menu("Tools")) << "it has no printer";
+    EXPECT_FALSE(window->action("HP Documentation")->isVisible()) << "it has no documents";
+}
+
+TEST_F(Menus, PasteAndCopyNumbers) {
+    open();
+    QGuiApplication::clipboard()->setText(" -12.5 ");
+    choose("Paste as entry into X");
+    EXPECT_EQ(window->windowTitle(), "Pasting into calculator - Escape or other input cancels");
+    EXPECT_TRUE(
+        QTest::qWaitFor([&] { return !window->windowTitle().startsWith("Pasting"); }, 20000));
+    EXPECT_EQ(said(), "");
+    EXPECT_EQ(copied("Copy Display as Value"), "-12.5");
+    EXPECT_TRUE(copied("Copy Display as Text (visible digits)").contains("12.5"));
+    choose("Copy Display as Image (rendered calculator)");
+    EXPECT_EQ(QGuiApplication::clipboard()->image().width(), qdq_width(face->app()));
+
+    // A key ends a paste without a word.
+    QGuiApplication::clipboard()->setText("1234567");
+    choose("Paste as entry into X");
+    QTest::keyClick(face, Qt::Key_5);
+    EXPECT_FALSE(window->windowTitle().startsWith("Pasting"));
+    EXPECT_EQ(said(), "");
+}
+
+TEST_F(Menus, SayWhyNothingIsPasted) {
+    open();
+    const struct {
+        QString text;
+        const char* why;
+    } cases[] = {
+        {"", "The clipboard does not contain text."},
+        {QString(4097, '1'),
+         "Clipboard text is empty, invalid Unicode, or exceeds 4096 UTF-8 bytes."},
+    };
+    for (const auto& c : cases) {
+        QGuiApplication::clipboard()->setText(c.text);
+        choose("Paste as entry into X");
+        EXPECT_EQ(said(), c.why);
+    }
+    QGuiApplication::clipboard()->setText("no number");
+    choose("Paste as entry into X");
+    EXPECT_NE(said(), "");
+
+    QGuiApplication::clipboard()->setText("1");
+    choose("Pause");
+    EXPECT_TRUE(window->action("Pause")->isChecked());
+    choose("Paste as entry into X");
+    EXPECT_EQ(said(), "Open and resume the calculator before pasting.");
+}
+
+TEST_F(Menus, ExplainTheKeyboardAndTheProgram) {
+    open();
+    choose("Keyboard...");
+    auto* text = window->findChild<QPlainTextEdit*>();
+    ASSERT_TRUE(text);
+    EXPECT_TRUE(text->toPlainText().contains("ENTER")) << qPrintable(text->toPlainText());
+    delete text->parentWidget();
+
+    window->debugPacs = true;
+    choose("About");
+    const QString about = said();
+    EXPECT_TRUE(about.startsWith("Quenderil+ 0.106\n\nAn emulator for pre-Saturn HP calculators."));
+    EXPECT_TRUE(about.contains(FACES)) << "where packs are looked for";
+}
+
+class Settings : public Menus {
+protected:
+    // The dialog, with its parts by their texts.
+    void show() {
+        choose("Settings...");
+        dialog = window->findChild<qdq::SettingsDialog*>();
+        ASSERT_TRUE(dialog);
+    }
+    QCheckBox* box(const QString& text) const {
+        for (auto* one : dialog->findChildren<QCheckBox*>())
+            if (one->text().startsWith(text)) return one;
+        ADD_FAILURE() << qPrintable(text);
+        return nullptr;
+    }
+    QComboBox* choice(const QString& text) const {
+        for (auto* one : dialog->findChildren<QComboBox*>())
+            if (one->findText(text) >= 0) return one;
+        ADD_FAILURE() << qPrintable(text);
+        return nullptr;
+    }
+    void close(bool accept) {
+        accept ? dialog->accept() : dialog->reject();
+        delete dialog;
+    }
+
+    qdq::SettingsDialog* dialog = nullptr;
+};
+
+TEST_F(Settings, KeepTheMemoryUnlessTheUserObjects) {
+    show();
+    QStringList on;
+    for (const auto* one : dialog->findChildren<QCheckBox*>())
+        if (one->isChecked()) on += one->text().section(" (", 0, 0);
+    EXPECT_EQ(
+        on.join(", "),
+        "Auto Save Files, Auto Save On Exit, Show Title Bar, Show Menu Bar, Sound, Clock from "
+        "the computer");
+    EXPECT_EQ(choice("Semantic")->currentText(), "Semantic");
+    box("Sound")->setChecked(false);
+    close(false);
+    EXPECT_TRUE(qdq::settings().value("sound", true).toBool()) << "cancelled";
+}
+
+TEST_F(Settings, AreRemembered) {
+    open();
+    const QSize shown = face->size();
+    show();
+    box("Show Menu Bar")->setChecked(false);
+    box("Auto Save Files")->setChecked(false);
+    box("Sound")->setChecked(false);
+    choice("Alphabetic")->setCurrentText("Alphabetic");
+    choice("Always start a new calculator")->setCurrentText("Always start a new calculator");
+    choice("Nearest neighbor")->setCurrentText("Nearest neighbor");
+    close(true);
+    EXPECT_FALSE(window->menuBar()->isVisible());
+    EXPECT_EQ(face->size(), shown) << "the window shrinks, not the calculator";
+    EXPECT_TRUE(face->dragAnywhere);
+    EXPECT_EQ(face->scaling, qdq::FaceWidget::NearestNeighbor);
+
+    show();
+    EXPECT_FALSE(box("Show Menu Bar")->isChecked());
+    EXPECT_FALSE(box("Auto Save Files")->isChecked());
+    EXPECT_EQ(choice("Semantic")->currentText(), "Alphabetic");
+    EXPECT_EQ(choice("Always start a new calculator")->currentIndex(), 2);
+    box("Show Menu Bar")->setChecked(true);
+    choice("Semantic")->setCurrentText("Semantic");
+    close(true);
+    EXPECT_TRUE(window->menuBar()->isVisible());
+    EXPECT_EQ(face->size(), shown);
+    EXPECT_FALSE(face->dragAnywhere);
+}
+
+}  // namespace
