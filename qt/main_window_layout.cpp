@@ -46,12 +46,11 @@ void MainWindow::applyOrientation() {
     qdq_app* app = face->app();
     if (!qdq_adaptive(app)) return;
     qdq_set_orientation_lock(app, orientation("orientationLock/" + modelId()));
-    const bool turned =
-        qdq_orientation_lock(app)
-            ? qdq_show_locked_face(app)
-            : qdq_show_orientation(app, orientation("shownOrientation/" + modelId()));
-    if (turned) face->syncDesign();
-    face->refresh();
+    char wanted = qdq_orientation_lock(app);
+    if (!wanted) wanted = orientation("shownOrientation/" + modelId());
+    // The window before may have turned the face already.
+    if (!wanted) wanted = face->design().width() >= face->design().height() ? 'L' : 'P';
+    if (qdq_show_orientation(app, wanted)) face->syncDesign();
 }
 
 void MainWindow::rememberShownOrientation() {

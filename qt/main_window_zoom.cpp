@@ -110,9 +110,11 @@ void MainWindow::resizeWindow(QSize size) {
 }
 
 void MainWindow::fitWindowToFace() {
-    if (isMaximized() || isFullScreen()) return;
-    layout()->activate();
-    resizeWindow(layout()->totalSizeHint());
+    if (!isMaximized() && !isFullScreen()) {
+        layout()->activate();
+        resizeWindow(layout()->totalSizeHint());
+    }
+    face->refresh();
 }
 
 void MainWindow::fitWindowToDesign(QSize design, double scale) {

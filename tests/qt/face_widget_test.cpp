@@ -108,6 +108,20 @@ TEST_F(Face, HoldsAKeyOfTheKeyboardUntilItIsReleased) {
     EXPECT_EQ(at(15, 105), up) << "another window has the keyboard now";
 }
 
+TEST_F(Face, TellsItsOutline) {
+    std::string round = MiniCalculator::face;
+    round.replace(round.find("rect 0 0 200 200"), 16, "background #00000000\nrect 20 0 160 180");
+    mini.write("mini/mini.face", round);
+    open({400, 400});
+    QRegion outline;
+    QObject::connect(&widget, &qdq::FaceWidget::shapeChanged,
+                     [&](const QRegion& region) { outline = region; });
+    widget.setShaped(true);
+    EXPECT_EQ(outline.boundingRect(), QRect(20, 0, 360, 360)) << "the switch reaches further right";
+    widget.resize(200, 200);
+    EXPECT_EQ(outline.boundingRect().height(), 180);
+}
+
 TEST_F(Face, StaysWhenAnotherCannotBeOpened) {
     QString error;
     EXPECT_FALSE(widget.open("/nowhere/15c.kml", &error));

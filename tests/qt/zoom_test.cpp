@@ -28,8 +28,8 @@ TEST(Zoom, StepsUntilTheScreenIsFull) {
         {1.23, -1, 1.0}, {1, -1, 0.75},   {0.75, -1, 0.5}, {0.5, -1, std::nullopt},
     };
     for (const auto& c : cases) EXPECT_EQ(small.step(c.from, c.direction), c.to) << c.from;
-    EXPECT_EQ(large.step(3, 1), 3.5);
-    EXPECT_EQ(large.step(3.5, 1), std::nullopt);
+    EXPECT_EQ(large.step(2.5, 1), 3);
+    EXPECT_EQ(large.step(3, 1), std::nullopt) << "3.5 needs 2100 + 30 pixels";
 }
 
 TEST(Zoom, ShowsTheCurrentOneAmongTheChoices) {

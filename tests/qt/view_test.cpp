@@ -1,0 +1,190 @@
+// How the View menu changes what the window shows, and what of it is there the next time.
+#include <gtest/gtest.h>
+
+#include <QMenu>
+#include <QMessageBox>
+#include <QTest>
+
+#include "back_label_window.h"
+#include "core/app.h"
+#include "core/families.h"
+#include "face_widget.h"
+#include "main_window.h"
+#include "overlay_menu.h"
+#include "settings.h"
+
+namespace {
+
+std::string with(std::string text, const std::string& old, const std::string& now) {
+    return text.replace(text.find(old), old.size(), now);
+}
+
+class View : public testing::Test {
+protected:
+    // A face for each orientation. Compact, both lose all that lies further than 200 by 150 units.
+    void SetUp() override {
+        qdq::settings().clear();
+        const std::string compact = "compact 0 0 200 150\n";
+        mini.write("mini/mini.face",
+                   with(MiniCalculator::face, "size 200 200", "size 300 200") + compact);
+        mini.write("mini/tall.face",
+                   with(MiniCalculator::face, "size 200 200", "size 200 300") + compact);
+        mini.write("mini/mini.kml", MiniCalculator::skin("mini", "face \"tall.face\"\n"));
+        start();
+    }
+    // The program's next start.
+    void start(const char* calculator = "mini") {
+        if (window) window->close();
+        window.emplace(QString::fromStdString(mini.root));
+        face = window->findChild<qdq::FaceWidget*>();
+        window->show();
+        open(calculator);
+    }
+    void open(const char* calculator) {
+        const QString path = QString("%1%2/%2.kml").arg(mini.root.c_str(), calculator);
+        ASSERT_TRUE(window->openDocument(path));
+        settle();
+    }
+    void settle() { QTest::qWait(150); }
+    QAction* entry(const char* name) {
+        QAction* action = window->action(name);
+        EXPECT_TRUE(action) << name;
+        return action;
+    }
+    void choose(const char* name) {
+        entry(name)->trigger();
+        settle();
+    }
+    double speed() const { return face->app()->clock.speed; }
+    QString said() {
+        auto* box = window->findChild<QMessageBox*>();
+        const QString text = box ? box->windowTitle() + ": " + box->text() : QString();
+        delete box;
+        return text;
+    }
+
+    MiniCalculator mini;
+    std::optional<qdq::MainWindow> window;
+    qdq::FaceWidget* face = nullptr;
+};
+
+TEST_F(View, TurnsTheCalculatorAndShowsItSoTheNextTime) {
+    window->zoomTo(0.75);
+    EXPECT_EQ(face->size(), QSize(450, 300));
+    choose("Rotate Orientation");
+    EXPECT_EQ(face->size(), QSize(300, 450));
+    start();
+    EXPECT_EQ(face->design(), QSize(200, 300));
+
+    choose("Lock Orientation");
+    face->resize(600, 300);
+    EXPECT_EQ(face->design(), QSize(200, 300)) << "a locked face does not follow the window";
+    choose("Rotate Orientation");
+    EXPECT_EQ(face->design(), QSize(300, 200));
+    start();
+    EXPECT_TRUE(entry("Lock Orientation")->isChecked());
+    EXPECT_EQ(face->design(), QSize(300, 200));
+}
+
+TEST_F(View, GoesCompactWithKeysOfTheSameSize) {
+    window->zoomTo(0.5);
+    choose("Compact Mode");
+    EXPECT_EQ(face->size(), QSize(200, 150));
+    EXPECT_TRUE(entry("Compact Mode")->isChecked());
+    choose("Compact Mode");
+    EXPECT_EQ(face->size(), QSize(300, 200));
+}
+
+TEST_F(View, KeepsProportionsWhileAnEdgeIsDragged) {
+    window->zoomTo(0.5);
+    settle();
+    const QSize chrome = window->size() - face->size();
+    window->resize(chrome + QSize(400, 350));
+    settle();
+    EXPECT_EQ(face->size(), QSize(400, 350)) << "the face adapts itself";
+
+    choose("Keep Proportions (adaptive faces; hold Ctrl to switch)");
+    EXPECT_EQ(face->size(), QSize(400, 267));
+    window->resize(chrome.width() + 510, window->height());
+    settle();
+    EXPECT_EQ(face->size(), QSize(510, 340)) << "from the side";
+    window->resize(window->width(), chrome.height() + 300);
+    settle();
+    EXPECT_EQ(face->size(), QSize(450, 300)) << "from below";
+    start();
+    EXPECT_EQ(face->size(), QSize(450, 300)) << "the size that was chosen by dragging";
+}
+
+TEST_F(View, RunsFasterWhileControlAndTabAreHeld) {
+    choose("2x");
+    EXPECT_EQ(speed(), 2);
+    const struct {
+        const char* way;
+        void (*letGo)(qdq::FaceWidget*);
+    } ends[] = {
+        {"Tab", [](qdq::FaceWidget* face) { QTest::keyRelease(face, Qt::Key_Tab); }},
+        {"Control", [](qdq::FaceWidget* face) { QTest::keyRelease(face, Qt::Key_Control); }},
+        {"another window",
+         [](qdq::FaceWidget* face) {
+             QFocusEvent away(QEvent::FocusOut);
+             QCoreApplication::sendEvent(face, &away);
+         }},
+    };
+    for (const auto& end : ends) {
+        QTest::keyPress(face, Qt::Key_Tab, Qt::ControlModifier);
+        EXPECT_EQ(speed(), 16);
+        end.letGo(face);
+        EXPECT_EQ(speed(), 2) << end.way;
+    }
+    start();
+    EXPECT_EQ(speed(), 2);
+    EXPECT_TRUE(entry("2x")->isChecked());
+}
+
+TEST_F(View, ShowsASkinOnlyWhenItFits) {
+    mini.add("other", "other", MiniCalculator::skin("other"));
+    window->chooseSkin(QString::fromStdString(mini.root + "other/other.kml"), true);
+    EXPECT_TRUE(said().startsWith("Select skin: "));
+    EXPECT_FALSE(qdq::settings().contains("variant/mini"));
+
+    mini.write("mini/plain.kml", MiniCalculator::skin("mini"));
+    window->chooseSkin(QString::fromStdString(mini.root + "mini/plain.kml"), false);
+    EXPECT_EQ(said(), "");
+    EXPECT_FALSE(entry("Compact Mode")->isVisible() && !qdq_has_compact(face->app()));
+    EXPECT_FALSE(qdq_has_two_orientations(face->app()));
+    EXPECT_FALSE(entry("Rotate Orientation")->isVisible());
+}
+
+TEST_F(View, RefusesFilesThatAreNoOverlays) {
+    families()[1].write(mini);
+    open("41c");
+    auto* menu = window->findChild<qdq::OverlayMenu*>();
+    ASSERT_TRUE(menu->menuAction()->isVisible());
+    mini.write("wrong.qvl", "<overlay>");
+    mini.write("large.qvl", std::string((8 << 20) + 1, ' '));
+    for (const char* file : {"wrong.qvl", "large.qvl", "missing.qvl"}) {
+        menu->openFile(QString::fromStdString(mini.root + file));
+        EXPECT_TRUE(said().startsWith("Overlay: ")) << file;
+        EXPECT_EQ(qdq_overlay_choice(face->app()), -1) << file;
+    }
+    mini.write("right.qvl", R"(<overlay card="#24424f"><key code="17" text="A"/></overlay>)");
+    menu->openFile(QString::fromStdString(mini.root + "right.qvl"));
+    EXPECT_EQ(said(), "");
+    EXPECT_EQ(qdq_overlay_choice(face->app()), -2);
+}
+
+TEST_F(View, ShowsTheBackOfCalculatorsThatHaveALabelThere) {
+    EXPECT_FALSE(entry("Back Label")->isEnabled());
+    families()[1].write(mini);
+    open("41c");
+    choose("Back Label");
+    auto* label = window->findChild<qdq::BackLabelWindow*>();
+    ASSERT_TRUE(label && label->isVisible());
+    EXPECT_TRUE(entry("Back Label")->isChecked());
+    const QImage picture = label->grab().toImage();
+    EXPECT_NE(picture.pixelColor(picture.rect().center()), picture.pixelColor(0, 0));
+    open("mini");
+    EXPECT_FALSE(label->isVisible());
+}
+
+}  // namespace
