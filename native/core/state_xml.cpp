@@ -79,6 +79,8 @@ std::vector<uint64_t> words_of(const xml_element& at) {
     return words;
 }
 
+constexpr xml_limits limits{64u << 20, 131072, 16, 8};
+
 constexpr int most = 1 << 24;  // addresses, elements and the like; the simulator knows better
 
 void read_switch(const xml_element& at, SavedState& state) {
@@ -204,7 +206,7 @@ xml_element write_state(const SavedState& state) {
 
 std::optional<SavedState> read_state(std::string_view bytes, std::string& error) {
     try {
-        if (const auto root = read_xml(bytes, error)) return read_root(*root);
+        if (const auto root = read_xml(bytes, error, limits)) return read_root(*root);
         error = "The saved state is damaged. " + error;
     } catch (const fault& reason) {
         error = reason.text;

@@ -8,14 +8,16 @@
 
 #include "../engine/module_writer.h"
 #include "base/files.h"
+#include "base/text.h"
 #include "core/calculator.h"
 #include "core/copies.h"
-#include "core/firmware.h"
+#include "core/module_files.h"
 #include "core/rebuild.h"
 #include "core/settings.h"
 #include "core/sockets.h"
 #include "engine/memory.h"
 #include "engine/modules.h"
+#include "engine/nut/hepax.h"
 #include "engine/nut/module_pages.h"
 #include "engine/woodstock/card_reader.h"
 #include "families.h"
@@ -281,6 +283,46 @@ TEST_F(SavedStates, BringTheirModules) {
     ASSERT_TRUE(qd_hp41_new(*again, true, error)) << error;
     EXPECT_TRUE(again->machine.sim->modules.empty());
     EXPECT_FALSE(qd_hp41_new(*open(mini.path()), true, error));
+}
+
+// Its ROM moves through the memory, and its RAM with it.
+TEST_F(SavedStates, BringAHepaxAsItLies) {
+    written_module file;
+    file.title = "HEPAX";
+    file.hardware = hardware_hepax;
+    std::filesystem::create_directories(mini.root + "modules");
+    std::ofstream(mini.root + "modules/hepax.mod", std::ios::binary)
+        << file.with("8k1 8b2k1 8b3k1 8b4k1 8r 9r").bytes();
+    const auto app = open_hp41();
+    const auto module = [&]() -> plugin_module& {
+        return *plugin_module_get_by_port(*app->machine.sim, 1);
+    };
+    const auto places = [&] {
+        std::string text;
+        for (int slot = 0; slot < 6; ++slot) {
+            const auto page = sim_module_page_info(*app->machine.sim, module(), slot).value();
+            text += format_text("%d%X%s ", page.bank + 1, static_cast<unsigned>(page.page),
+                                page.ram && !page.write_enable ? "p" : "");
+        }
+        return text;
+    };
+    ASSERT_TRUE(
+        sim_install_module(*app->machine.sim, mini.root + "modules/hepax.mod", 1, false, error))
+        << error;
+    const std::string at_home = places();
+    ASSERT_TRUE(hepax_move_rom_to_page(*app->machine.sim, 12));
+    ASSERT_TRUE(sim_module_page_write_enable(*app->machine.sim, module(), 5, false));
+    const std::string moved = places();
+    ASSERT_TRUE(qd_state_save(*app, path));
+    ASSERT_TRUE(hepax_move_rom_to_page(*app->machine.sim, 8));
+    ASSERT_TRUE(sim_module_page_write_enable(*app->machine.sim, module(), 5, true));
+    EXPECT_EQ(places(), at_home);
+    ASSERT_TRUE(qd_state_restore(*app, path)) << qd_state_notice();
+    EXPECT_EQ(places(), moved);
+}
+
+TEST(ModuleTitles, BecomeUtf8) {
+    EXPECT_EQ(qd_state_module_title("CAF\xC9 \x01\t"), "CAF\xC3\x89 \xEF\xBF\xBD\t");
 }
 
 TEST_F(SavedStates, TellTheirCalculator) {
