@@ -15,6 +15,7 @@ CommandLine readCommandLine(const QStringList& arguments) {
         "calculator", "A calculator name, a skin (.kml) or a saved state (.qsv) to open.");
     parser.addOptions({
         {{"m", "model"}, "Open this calculator by name.", "name"},
+        {"new-window", "Open a window even when the settings want a single one."},
         {"debug-pacs", "Show in About which faceplate packs were found, and where."},
         {"screenshot", "Save the window as a PNG after a moment and quit (for tests).", "png"},
         {"screenshot-after", "Milliseconds to wait before the screenshot (default 600).", "ms",
@@ -37,6 +38,7 @@ CommandLine readCommandLine(const QStringList& arguments) {
     }
     line.byName = parser.isSet("model");
     line.calculator = line.byName ? parser.value("model") : parser.positionalArguments().value(0);
+    line.newWindow = parser.isSet("new-window");
     line.sound = !parser.isSet("no-sound");
     line.debugPacs = parser.isSet("debug-pacs");
     line.screenshot = parser.value("screenshot");

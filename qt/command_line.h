@@ -12,6 +12,7 @@ struct CommandLine {
     QString faces;       // the folder with the calculators; empty when there is none
     QString calculator;  // its name or a path; empty when the user named none
     bool byName = false;
+    bool newWindow = false;  // whatever the settings say of a single one
     bool sound = true;
     bool debugPacs = false;     // About tells of faceplate packs
     QString screenshot;         // where to save one

@@ -62,7 +62,7 @@ int main(int argc, char** argv) {
         path = *found;
     }
 
-    if (handedOver(path)) return 0;
+    if (!line.newWindow && handedOver(path)) return 0;
 
     qdq::MainWindow window(line.faces);
     window.debugPacs = line.debugPacs;

@@ -140,6 +140,9 @@ void MainWindow::closeEvent(QCloseEvent* event) {
 void MainWindow::changeEvent(QEvent* event) {
     QMainWindow::changeEvent(event);
     if (event->type() == QEvent::WindowStateChange) windowStateChanged();
+    // A question that a menu asked leaves the keyboard with the menu bar.
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) face->setFocus();
+    if (event->type() == QEvent::ActivationChange && !isActiveWindow()) cancelPaste(true);
 }
 
 }  // namespace qdq

@@ -73,7 +73,11 @@ void MainWindow::buildFileMenu() {
     calculatorEntries += {skins->menuAction(), firmware->menuAction(), open, save};
 }
 
-void MainWindow::newWindow() { QProcess::startDetached(QApplication::applicationFilePath(), {}); }
+void MainWindow::newWindow() {
+    QStringList arguments{"--new-window"};
+    if (!calculatorsFolder.isEmpty()) arguments += {"--faceplates", calculatorsFolder};
+    QProcess::startDetached(QApplication::applicationFilePath(), arguments);
+}
 
 unsigned MainWindow::scanCatalog() {
     if (calculatorsFolder.isEmpty() || !qdq_catalog_scan(calculatorsFolder.toStdString())) return 0;

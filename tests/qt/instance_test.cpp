@@ -93,6 +93,7 @@ TEST_F(Instances, TakeOverWhatTheUserWantsInOneWindow) {
         {"", {"mini"}, true, ""},
         {"options/2048", {"mini"}, true, ""},
         {"options/4", {}, false, ""},
+        {"options/4", {"mini", "--new-window"}, true, ""},
         {"options/4", {"mini"}, false, "mini"},
         {"options/2048", {"mini"}, false, "mini"},
         {"options/2048", {}, true, "mini"},
