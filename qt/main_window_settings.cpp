@@ -70,7 +70,7 @@ void MainWindow::showSettings() {
     now.sound = settings().value("sound", true).toBool();
     now.hostClock = qdq_host_clock();
     now.bluePrint = bluePrint();
-    if (!face->app() || qdq_paper_font_applies(face->app()))
+    if (paperFontAvailable() && (!face->app() || qdq_paper_font_applies(face->app())))
         now.paperFont = settings()
                             .value(paperFontKey(face->app()), !qdq_paper_font_optional(face->app()))
                             .toBool();

@@ -5,6 +5,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
 #include <QRadioButton>
@@ -24,19 +25,21 @@ SettingsDialog::SettingsDialog(const Choices& choices, const qdq_app* app, QWidg
     hostClock = addBox(tr("Clock from the computer"), choices.hostClock);
     bluePrint = addBox(tr("Blue print color"), choices.bluePrint);
 
+    rows = new QFormLayout;
+    rows->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+    layout->addLayout(rows);
     if (choices.paperFont)
         paper = addChoice(tr("Printer paper:"),
                           {tr("Dot matrix (ROM patterns)"), tr("HP printer font (smooth)")},
                           *choices.paperFont);
     scaling = addChoice(tr("Smooth scaling:"),
                         {tr("Lanczos"), tr("Halftone"), tr("Nearest neighbor")}, choices.scaling);
-    resume = addChoice(
-        tr("Choose Calculator:"),
-        {tr("Ask whether to resume the latest saved state"),
-         tr("Always resume the latest saved state"), tr("Always start a new calculator")},
-        choices.resume);
-    keyboard =
-        addChoice(tr("Keyboard:"), {tr("Semantic"), tr("Alphabetic")}, choices.alphabetic);
+    resume =
+        addChoice(tr("Choose Calculator:"),
+                  {tr("Ask whether to resume the latest saved state"),
+                   tr("Always resume the latest saved state"), tr("Always start a new calculator")},
+                  choices.resume);
+    keyboard = addChoice(tr("Keyboard:"), {tr("Semantic"), tr("Alphabetic")}, choices.alphabetic);
 
     auto* group = new QGroupBox(tr("Disassembler"));
     auto* column = new QVBoxLayout(group);
@@ -48,8 +51,7 @@ SettingsDialog::SettingsDialog(const Choices& choices, const qdq_app* app, QWidg
         dialects->addButton(button, i);
         column->addWidget(button);
     }
-    column->addWidget(
-        new QLabel(tr("Unavailable dialects use Quenderil for this architecture.")));
+    column->addWidget(new QLabel(tr("Unavailable dialects use Quenderil for this architecture.")));
     layout->addWidget(group);
 
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
@@ -69,12 +71,7 @@ QComboBox* SettingsDialog::addChoice(const QString& text, const QStringList& tex
     auto* choice = new QComboBox;
     choice->addItems(texts);
     choice->setCurrentIndex(current);
-    auto* label = new QLabel(text);
-    label->setBuddy(choice);
-    auto* row = new QHBoxLayout;
-    row->addWidget(label);
-    row->addWidget(choice, 1);
-    static_cast<QVBoxLayout*>(layout())->addLayout(row);
+    rows->addRow(text, choice);
     return choice;
 }
 

@@ -9,6 +9,7 @@
 class QButtonGroup;
 class QCheckBox;
 class QComboBox;
+class QFormLayout;
 
 struct qdq_app;
 
@@ -38,6 +39,7 @@ private:
     QCheckBox* addBox(const QString& text, bool checked);
     QComboBox* addChoice(const QString& label, const QStringList& texts, int current);
 
+    QFormLayout* rows;
     QMap<unsigned, QCheckBox*> options;
     QCheckBox *sound, *hostClock, *bluePrint;
     QComboBox *paper = nullptr, *scaling, *resume, *keyboard;

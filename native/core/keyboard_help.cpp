@@ -7,14 +7,13 @@
 
 namespace {
 constexpr const char* semantic =
-    "Digits and + - * / press themselves. A letter presses the function that it stands for: S is\n"
-    "STO, R is RCL. To press keys by the letters printed on them, choose the alphabetic keyboard\n"
+    "Digits and + - * / press themselves. A letter presses the function that it stands for: S is "
+    "STO, R is RCL. To press keys by the letters printed on them, choose the alphabetic keyboard "
     "in the settings.\n";
 constexpr const char* alphabetic =
-    "Letters press the keys that are labelled with them; other letters press the function that\n"
+    "Letters press the keys that are labelled with them; other letters press the function that "
     "they stand for. Digits and + - * / press themselves. For functions first, choose the "
-    "semantic\n"
-    "keyboard in the settings.\n";
+    "semantic keyboard in the settings.\n";
 
 constexpr size_t name_width = 10;
 

@@ -76,13 +76,24 @@ TEST_F(Menus, PasteAndCopyNumbers) {
     EXPECT_TRUE(copied("Copy Display as Text (visible digits)").contains("12.5"));
     choose("Copy Display as Image (rendered calculator)");
     EXPECT_EQ(QGuiApplication::clipboard()->image().width(), qdq_width(face->app()));
+}
 
-    // A key ends a paste without a word.
+TEST_F(Menus, StopPastingForOtherInput) {
+    open();
     QGuiApplication::clipboard()->setText("1234567");
     choose("Paste as entry into X");
     QTest::keyClick(face, Qt::Key_5);
     EXPECT_FALSE(window->windowTitle().startsWith("Pasting"));
     EXPECT_EQ(said(), "");
+
+    while (!qdq_idle(face->app())) face->step(0.01);
+    choose("Paste as entry into X");
+    EXPECT_TRUE(window->windowTitle().startsWith("Pasting"));
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window->windowTitle().startsWith("Pasting"); }));
+    EXPECT_EQ(said(), "Paste cancelled. Any input already entered remains on the calculator.");
 }
 
 TEST_F(Menus, SayWhyNothingIsPasted) {
