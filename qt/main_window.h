@@ -253,10 +253,10 @@ private:
     void applyShape(const QRegion& outline);
     void applyIcon();
 
-    QTimer settleTimer;              // until the window's size stays
-    QSize referenceSize;             // of the window before an edge was dragged; invalid: none
-    bool snapping = false;           // the window is resizing itself
-    QSize refusedSize, imposedSize;  // what it asked for last, and what it had instead
+    QTimer settleTimer;            // until the window's size stays
+    QSize referenceSize;           // of the window before an edge was dragged; invalid: none
+    bool snapping = false;         // the window is resizing itself
+    QSize snappedFrom, snappedTo;  // the last time that it did
     bool shapeWanted = false, boxedFace = false, rotatedLetterbox = false;
     QHash<QString, QIcon> icons;  // by model
     QList<QAction*> viewEntries;  // need a calculator

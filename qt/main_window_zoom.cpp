@@ -156,7 +156,6 @@ QSize MainWindow::proportions() const {
 void MainWindow::tellAspect() { setWindowAspect(*this, size() - face->size(), proportions()); }
 
 void MainWindow::settleSize() {
-    if (size() == refusedSize) refusedSize = imposedSize = {};  // it was not refused
     snapToProportions();
     tellAspect();
     referenceSize = size();
@@ -189,16 +188,21 @@ void MainWindow::snapToProportions() {
     const QSize most = zoomGeometry().available - frameSize();
     if (wanted.width() > most.width() || wanted.height() > most.height())
         wanted = chrome + design.scaled(most - chrome, Qt::KeepAspectRatio);
-    // A tiling window manager has the last word; and rounding is not worth an argument.
+    if (size() == snappedFrom) {
+        // Wayland tells a size again when the mouse lets go, and gets the same answer. A window
+        // manager for X11 that does has the last word: it places its windows side by side.
+        if (!windowManagerKeepsAspect())
+            wanted = snappedTo;
+        else if (wanted == snappedTo)
+            return;
+    }
     const QSize change = wanted - size();
-    if (std::max(std::abs(change.width()), std::abs(change.height())) <= rounding ||
-        (refusedSize == wanted && imposedSize == size()))
-        return;
+    if (std::max(std::abs(change.width()), std::abs(change.height())) <= rounding) return;
     if (debugResize())
         fprintf(stderr, "QDQ_DEBUG_RESIZE: snap %dx%d -> %dx%d (edge %d)\n", width(), height(),
                 wanted.width(), wanted.height(), edge);
-    refusedSize = wanted;
-    imposedSize = size();
+    snappedFrom = size();
+    snappedTo = wanted;
     snapping = true;
     resize(wanted);
     snapping = false;
