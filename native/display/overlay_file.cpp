@@ -85,7 +85,10 @@ std::vector<std::string> words_of(const std::string& text) {
 
 std::optional<KeyboardOverlay> qd_overlay_read(std::string_view bytes, std::string& error) {
     const auto root = read_xml(bytes, error, limits);
-    if (!root) return std::nullopt;
+    if (!root) {
+        error = "The overlay cannot be read. " + error;
+        return std::nullopt;
+    }
     if (root->name != "overlay") {
         error = "This file is not a keyboard overlay.";
         return std::nullopt;

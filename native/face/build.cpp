@@ -133,8 +133,11 @@ std::optional<qd_face_layout> build_layout(const qd_face& face, int width, int h
     if (!layout) return std::nullopt;
     if (plain_cell) *plain_cell = layout->digit_cell;
     if (options.dm_style) {
+        // The Voyagers have eleven digits, the HP-41 twelve.
         if (layout->digit_count == 11) {
             qd_face_layout_dm_display(face, *layout, options.magnify);
+        } else {
+            qd_face_layout_dm_line(*layout);
         }
     } else if (options.magnify) {
         if (!options.model_10) magnify_digits(face, *layout);

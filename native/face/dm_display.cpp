@@ -139,3 +139,24 @@ void qd_face_layout_dm_display(const qd_face& face, qd_face_layout& layout, bool
     }
     hold_annunciator_ink(layout, ink);
 }
+
+void qd_face_layout_dm_line(qd_face_layout& layout) {
+    constexpr int rows = dot_rows + 1;  // with the comma's
+    const qd_rect& display = layout.display_rect;
+    const int margin = std::max(static_cast<int>(std::min(display.w, display.h) * 0.0625), 1);
+    int top = margin, bottom = display.h - margin;
+    for (const qd_layout_annunciator& annunciator : layout.annunciators) {
+        const qd_rect& rect = annunciator.rect;
+        if (rect.y + rect.h / 2 > display.h / 2) {
+            bottom = std::min(bottom, rect.y);
+        } else {
+            top = std::max(top, rect.bottom());
+        }
+    }
+    const int w = std::max(std::min(display.w - 2 * margin, (bottom - top) * dot_columns / rows),
+                           dot_columns);
+    const int h = w * dot_rows / dot_columns;
+    const int comma = (h + dot_rows - 1) / dot_rows;
+    layout.matrix_box = {display.x + (display.w - w) / 2,
+                         display.y + top + std::max(bottom - top - h - comma, 0) / 2, w, h};
+}

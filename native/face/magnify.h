@@ -29,3 +29,5 @@ int qd_hp10_compact_digits(qd_rect& cell, int digit_count);
 
 // 84 x 16 dots at the left, and the annunciators in three rows beside them.
 void qd_face_layout_dm_display(const qd_face& face, qd_face_layout& layout, bool magnify);
+// As many dots over the whole display, as far as the annunciators leave room; these stay.
+void qd_face_layout_dm_line(qd_face_layout& layout);

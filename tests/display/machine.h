@@ -22,14 +22,16 @@ inline std::string character(int code, const std::string& segments) {
     return "<char id='" + std::to_string(code) + "'>" + segments + "</char>";
 }
 
-// Digits and signs of an LED calculator, as its definition has them: by digit or by letter.
-inline std::string led_characters(int zero, int point, const char* comma = "i........") {
+// Digits and signs of an LED calculator, as its definition has them: by digit or by letter. Some
+// have more.
+inline std::string led_characters(int zero, int point, const char* comma = "i........",
+                                  const std::string& more = "") {
     const char* digits[] = {"abcdef...", "bc.......", "abged....", "abgcd....", "fgbc.....",
                             "afgcd....", "fedcg....", "abc......", "abcdefg..", "abcfg...."};
     std::string all = "<chargen type='segment' count='9'>";
     for (int n = 0; n < 10; ++n) all += character(zero + n, digits[n]);
     return all + character('-', "g........") + character(point, "h........") +
-           character(',', comma) + "</chargen>";
+           character(',', comma) + more + "</chargen>";
 }
 
 inline std::unique_ptr<sim_handle> voyager(const std::string& model = "15c") {
