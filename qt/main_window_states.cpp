@@ -162,10 +162,11 @@ void MainWindow::resetCalculator() {
 
 void MainWindow::factoryReset() {
     if (!face->app()) return;
+    const QString name = modelId().toUpper();
     ask(QMessageBox::Warning, tr("Factory Reset"),
-        tr("Clear programs, registers and plug-in modules on the HP-%1?\n\nThe current firmware, "
+        tr("Clear programs, registers and plug-in modules on the %1?\n\nThe current firmware, "
            "appearance and explicit state files are kept.")
-            .arg(modelId().toUpper()),
+            .arg(name[0].isDigit() ? "HP-" + name : name),
         QMessageBox::Ok, QMessageBox::Cancel, [this] {
             const QString folder =
                 QStandardPaths::writableLocation(QStandardPaths::AppLocalDataLocation) +
