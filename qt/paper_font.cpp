@@ -2,7 +2,9 @@
 
 #include <QFile>
 #include <QFontDatabase>
+#include <QHash>
 #include <QPainter>
+#include <QPainterPath>
 #include <bit>
 #include <cmath>
 #include <numeric>
@@ -19,24 +21,9 @@ namespace qdq {
 namespace {
 
 constexpr int columns = 168, cellColumns = 5;
-constexpr int lineRows = 10, blankRows = 2;  // of a line, the blank ones above its dots
+constexpr int lineRows = 10, blankRows = 2, dotRows = 8;  // a line's blank rows are above its dots
 // The font's design, in its units.
 constexpr double unitsPerEm = 1024, dotWidth = 107, dotHeight = 86, firstDot = 53, belowDots = 37;
-
-// The part of the paper that is drawn.
-struct Geometry {
-    QSize size;  // of the picture
-    double columnPitch, rowPitch;  // pixels a dot
-    double top;                    // the paper's row of dots at the picture's upper edge
-};
-
-struct Line {
-    double top;  // in rows of dots from the picture's upper edge
-    const uint8_t* dots;
-    std::optional<std::vector<qdq_paper_cell>> cells;
-};
-
-bool isGlyph(const qdq_paper_cell& cell) { return cell.character && cell.character != ' '; }
 
 const QString& fontFamily() {
     static const QString family = [] {
@@ -49,160 +36,189 @@ const QString& fontFamily() {
     return family;
 }
 
-std::vector<Line> visibleLines(qdq_app* app, const Geometry& part) {
-    std::vector<Line> lines;
-    const uint8_t* tape = qdq_paper_tape(app);
-    const int count = qdq_paper_lines(app);
-    for (int n = std::max(int(part.top / lineRows) - 1, 0); n < count; ++n) {
-        const double top = (n + 1) * lineRows - part.top;
-        if (top * part.rowPitch >= part.size.height()) break;
-        if (top + lineRows >= 0)
-            lines.push_back({top, tape + ptrdiff_t(n) * columns, qdq_paper_cells(app, n)});
-    }
-    return lines;
-}
-
-// Draws many pixels for one of the picture's, without shades: their number is the ink.
-class Canvas {
-public:
-    Canvas(const Geometry& part, int fineness)
-        : column(part.columnPitch * fineness),
-          row(part.rowPitch * fineness),
-          image(part.size * fineness, QImage::Format_Grayscale8),
-          painter((image.fill(Qt::white), &image)) {
-        QFont font(fontFamily());
-        font.setStyleStrategy(QFont::NoAntialias);
-        font.setHintingPreference(QFont::PreferNoHinting);
-        font.setPixelSize(std::max(1, qRound(row / dotHeight * unitsPerEm)));
-        painter.setFont(font);
-        painter.setPen(Qt::black);
-    }
-
-    void draw(const Line& line, bool dots) {
-        const int top = qRound(line.top * row);
-        if (!line.cells) {
-            if (dots) drawDots(line.dots, top, 0, columns);
-            return;
-        }
-        const int from = top + qRound(blankRows * row), to = top + qRound(lineRows * row);
-        painter.setClipRect(0, from, image.width(), to - from);
-        for (const qdq_paper_cell& cell : *line.cells) {
-            if (isGlyph(cell))
-                drawGlyph(cell, top);
-            else if (!cell.character && dots)
-                drawDots(line.dots, top, cell.column, cell.column + cellColumns);
-        }
-        painter.setClipping(false);
-    }
-
-    const QImage& drawn() {
-        painter.end();
-        return image;
-    }
-
-private:
-    void drawDots(const uint8_t* dots, int top, int first, int end) {
-        for (int x = first; x < end; ++x)
-            for (int y = 0; y < lineRows - blankRows; ++y)
-                if (dots[x] >> y & 1) {
-                    const QPoint from(qRound(x * column), top + qRound((y + blankRows) * row));
-                    const QPoint to(qRound((x + 1) * column),
-                                    top + qRound((y + blankRows + 1) * row));
-                    painter.fillRect(QRect(from, to - QPoint(1, 1)), Qt::black);
-                }
-    }
-    void drawGlyph(const qdq_paper_cell& cell, int top) {
-        const double across = column / dotWidth, down = row / dotHeight;
-        painter.save();
-        painter.translate((cell.column + 0.5) * column - firstDot * across,
-                          top + (lineRows - 1.5) * row + belowDots * down);
-        painter.scale(across / down, 1);
-        painter.drawText(0, 0, QString::fromUcs4(&cell.character, 1));
-        painter.restore();
-    }
-
-    double column, row;
-    QImage image;
-    QPainter painter;
+// The part of the paper that is drawn.
+struct Geometry {
+    QSize size;                    // of the picture
+    double columnPitch, rowPitch;  // pixels a dot
+    double top;                    // the paper's row of dots at the picture's upper edge
 };
 
-// Thin strokes look pale in small pictures: a character gets as much ink as its dots would have.
-void balance(std::vector<float>& ink, const Geometry& part, const Line& line,
-             const qdq_paper_cell& cell) {
-    const double top = line.top * part.rowPitch;
-    const int left = std::max(0, qRound((cell.column - 2) * part.columnPitch));
-    const int right =
-        std::min(qRound((cell.column + cellColumns) * part.columnPitch), part.size.width());
-    const int from = int(std::floor(top + blankRows * part.rowPitch));
-    const int to = int(std::ceil(top + lineRows * part.rowPitch));
-    if (from < 0 || to > part.size.height() || left >= right) return;
-
-    const auto total = [&](double gain) {
-        double sum = 0;
-        for (int y = from; y < to; ++y)
-            for (int x = left; x < right; ++x)
-                sum += std::min(1.0, ink[size_t(y) * part.size.width() + x] * gain);
-        return sum;
-    };
-    const int dots =
-        std::accumulate(line.dots + cell.column, line.dots + cell.column + cellColumns, 0,
-                        [](int sum, uint8_t column) { return sum + std::popcount(column); });
-    const double wanted = dots * part.columnPitch * part.rowPitch;
-    if (const double sum = total(1); sum <= 0 || sum >= wanted) return;
-
-    constexpr double strongest = 8;
-    double low = 1, high = strongest;
-    for (int step = 0; step < 24; ++step) {
-        const double middle = (low + high) / 2;
-        (total(middle) < wanted ? low : high) = middle;
-    }
-    for (int y = from; y < to; ++y)
-        for (int x = left; x < right; ++x) {
-            float& value = ink[size_t(y) * part.size.width() + x];
-            value = float(std::min(1.0, value * low));
+// Dots or strokes, ready to be drawn at any size and place: it knows how much ink lies to the left
+// of and above every point, and so the ink in any rectangle.
+class Shape {
+public:
+    // The ink of each of the shape's small squares, of which `fineness` make a dot's side.
+    template <typename Ink>
+    Shape(int dots, int squaresPerDot, Ink ink)
+        : width(dots * squaresPerDot),
+          height(dotRows * squaresPerDot),
+          fineness(squaresPerDot),
+          sums(size_t(width + 1) * (height + 1)) {
+        for (int y = 0; y < height; ++y) {
+            float row = 0;
+            for (int x = 0; x < width; ++x) {
+                row += ink(x, y);
+                sums[size_t(y + 1) * (width + 1) + x + 1] =
+                    sums[size_t(y) * (width + 1) + x + 1] + row;
+            }
         }
+    }
+
+    // In squares of dots, from a point in dots.
+    float inkUpTo(double x, double y) const {
+        const double across = std::clamp<double>(x * fineness, 0, width);
+        const double down = std::clamp<double>(y * fineness, 0, height);
+        const int left = std::min(int(across), width - 1), above = std::min(int(down), height - 1);
+        const float* corner = sums.data() + size_t(above) * (width + 1) + left;
+        const float* below = corner + width + 1;
+        const float u = float(across - left), v = float(down - above);
+        const float upper = corner[0] + (corner[1] - corner[0]) * u;
+        const float lower = below[0] + (below[1] - below[0]) * u;
+        return (upper + (lower - upper) * v) / float(fineness * fineness);
+    }
+    int dots() const { return width / fineness; }
+
+private:
+    int width, height, fineness;
+    std::vector<float> sums;
+};
+
+Shape shapeOfDots(const uint8_t* dots, int count) {
+    return Shape(count, 1, [dots](int x, int y) { return float(dots[x] >> y & 1); });
 }
 
-// How much ink each pixel has, from 0 to 1. Nothing when there is nothing to draw, or no font.
-std::vector<float> inkOf(qdq_app* app, const Geometry& part, bool dots) {
-    if (!app || part.size.isEmpty() || !paperFontAvailable()) return {};
-    const int width = part.size.width(), height = part.size.height();
-    constexpr int64_t mostPixels = 8'000'000;
-    int fineness = 8;
-    while (fineness > 2 && int64_t{width} * height * fineness * fineness > mostPixels) --fineness;
+const Shape& shapeOf(char32_t character) {
+    static QHash<char32_t, Shape> known;
+    if (const auto found = known.constFind(character); found != known.constEnd()) return *found;
 
-    const std::vector<Line> lines = visibleLines(app, part);
-    Canvas canvas(part, fineness);
-    for (const Line& line : lines) canvas.draw(line, dots);
-    const QImage& drawn = canvas.drawn();
+    constexpr int fineness = 8;
+    QFont font(fontFamily());
+    font.setHintingPreference(QFont::PreferNoHinting);
+    font.setPixelSize(int(unitsPerEm));
+    QPainterPath outline;
+    outline.setFillRule(Qt::WindingFill);  // strokes overlap
+    outline.addText(0, 0, font, QString::fromUcs4(&character, 1));
 
-    std::vector<float> ink(size_t(width) * height);
-    for (int y = 0; y < height; ++y)
-        for (int row = 0; row < fineness; ++row) {
-            const uchar* fine = drawn.constScanLine(y * fineness + row);
-            for (int x = 0; x < width; ++x)
-                for (int i = 0; i < fineness; ++i) ink[size_t(y) * width + x] += *fine++ ? 0 : 1;
+    QImage drawn(cellColumns * fineness, dotRows * fineness, QImage::Format_Grayscale8);
+    drawn.fill(Qt::black);
+    QPainter painter(&drawn);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(fineness / dotWidth, fineness / dotHeight);
+    // The lowest dot of a letter is the seventh of the eight.
+    painter.translate(dotWidth / 2 - firstDot, (dotRows - 1.5) * dotHeight + belowDots);
+    painter.fillPath(outline, Qt::white);
+    painter.end();
+    return *known.insert(character, Shape(cellColumns, fineness, [&](int x, int y) {
+                             return drawn.constScanLine(y)[x] / 255.0F;
+                         }));
+}
+
+// Thin strokes look pale in small pictures: they get as much ink as the dots would have.
+void darken(std::vector<float>& ink, double wanted) {
+    const auto total = [&](float gain) {
+        return std::accumulate(ink.begin(), ink.end(), 0.0F, [gain](float sum, float value) {
+            return sum + std::min(1.0F, value * gain);
+        });
+    };
+    if (const float sum = total(1); sum <= 0 || sum >= wanted) return;
+    constexpr float strongest = 8;
+    float low = 1, high = strongest;
+    for (int step = 0; step < 12; ++step) {
+        const float middle = (low + high) / 2;
+        (total(middle) < wanted ? low : high) = middle;
+    }
+    for (float& value : ink) value = std::min(1.0F, value * low);
+}
+
+class Drawing {
+public:
+    explicit Drawing(const Geometry& part)
+        : part(part), ink(size_t(part.size.width()) * part.size.height()) {}
+
+    // `dots`: what the shape stands for, in dots; 0 to draw it as it is.
+    void draw(const Shape& shape, int column, double row, int dots = 0) {
+        const double x = column * part.columnPitch, y = (row - part.top) * part.rowPitch;
+        const int left = int(std::floor(x)), top = int(std::floor(y));
+        const int width = int(std::ceil(x + shape.dots() * part.columnPitch)) - left;
+        const int height = int(std::ceil(y + dotRows * part.rowPitch)) - top;
+
+        // The ink above each pixel's lower edge less that above its upper edge, and so sideways.
+        const float area = float(part.columnPitch * part.rowPitch);
+        pixels.assign(size_t(width) * height, 0);
+        above.assign(size_t(width) + 1, 0);
+        for (int v = 0; v < height; ++v) {
+            float before = 0;
+            for (int u = 1; u <= width; ++u) {
+                const float sum = shape.inkUpTo((left + u - x) / part.columnPitch,
+                                                (top + v + 1 - y) / part.rowPitch);
+                const float row = sum - above[u];
+                above[u] = sum;
+                pixels[size_t(v) * width + u - 1] = (row - before) * area;
+                before = row;
+            }
         }
-    for (float& value : ink) value /= float(fineness * fineness);
+        if (dots) darken(pixels, dots * double(area));
 
-    for (const Line& line : lines)
-        if (line.cells)
-            for (const qdq_paper_cell& cell : *line.cells)
-                if (isGlyph(cell)) balance(ink, part, line, cell);
-    return ink;
+        const QRect seen = QRect(left, top, width, height) & QRect(QPoint(0, 0), part.size);
+        for (int v = seen.top(); v <= seen.bottom(); ++v)
+            for (int u = seen.left(); u <= seen.right(); ++u) {
+                float& pixel = ink[size_t(v) * part.size.width() + u];
+                pixel = std::min(1.0F, pixel + pixels[size_t(v - top) * width + u - left]);
+            }
+    }
+
+    const Geometry part;
+    std::vector<float> ink;  // of each pixel, from 0 to 1
+
+private:
+    std::vector<float> pixels, above;
+};
+
+void drawLine(Drawing& drawing, qdq_app* app, int line, const uint8_t* dots, bool withDots) {
+    const double top = (line + 1) * lineRows + blankRows;
+    const auto cells = qdq_paper_cells(app, line);
+    if (!cells) {
+        if (withDots) drawing.draw(shapeOfDots(dots, columns), 0, top);
+        return;
+    }
+    for (const qdq_paper_cell& cell : *cells) {
+        const uint8_t* own = dots + cell.column;
+        if (cell.character == ' ') continue;
+        if (cell.character) {
+            const int count = std::accumulate(
+                own, own + cellColumns, 0,
+                [](int sum, uint8_t column) { return sum + std::popcount(column); });
+            drawing.draw(shapeOf(cell.character), cell.column, top, count);
+        } else if (withDots) {
+            drawing.draw(shapeOfDots(own, cellColumns), cell.column, top);
+        }
+    }
+}
+
+// Nothing when there is nothing to draw, or no font.
+std::vector<float> inkOf(qdq_app* app, const Geometry& part, bool withDots) {
+    if (!app || part.size.isEmpty() || !paperFontAvailable()) return {};
+    Drawing drawing(part);
+    const uint8_t* tape = qdq_paper_tape(app);
+    const int first = std::max(int(part.top / lineRows) - 1, 0);
+    const int end = int(std::ceil((part.top + part.size.height() / part.rowPitch) / lineRows));
+    for (int line = first; line < std::min(end, qdq_paper_lines(app)); ++line)
+        drawLine(drawing, app, line, tape + ptrdiff_t(line) * columns, withDots);
+    return std::move(drawing.ink);
 }
 
 QImage onPaper(const std::vector<float>& ink, QSize size, QColor paper, QColor full) {
     QImage picture(size, QImage::Format_ARGB32);
     picture.fill(paper);
     const auto mixed = [](int from, int to, float share) {
-        return int(std::lround(from + (to - from) * share));
+        return int(float(from) + float(to - from) * share + 0.5F);
     };
     auto* pixels = reinterpret_cast<QRgb*>(picture.bits());
     for (size_t i = 0; i < ink.size(); ++i)
-        pixels[i] = qRgb(mixed(paper.red(), full.red(), ink[i]),
-                         mixed(paper.green(), full.green(), ink[i]),
-                         mixed(paper.blue(), full.blue(), ink[i]));
+        if (ink[i] > 0)
+            pixels[i] = qRgb(mixed(paper.red(), full.red(), ink[i]),
+                             mixed(paper.green(), full.green(), ink[i]),
+                             mixed(paper.blue(), full.blue(), ink[i]));
     return picture;
 }
 
@@ -230,7 +246,7 @@ bool paperFontBand(qdq_app* app, unsigned firstLine, int lines, int scale, uint8
                         (firstLine + 1.0) * lineRows};
     const std::vector<float> drawn = inkOf(app, part, false);
     std::transform(drawn.begin(), drawn.end(), ink,
-                   [](float value) { return uint8_t(std::lround(value * 255)); });
+                   [](float value) { return uint8_t(value * 255 + 0.5F); });
     return !drawn.empty();
 }
 
