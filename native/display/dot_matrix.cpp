@@ -17,11 +17,17 @@ const printer_glyph& glyph_of(const std::string& character) {
     return helios_chargen[character == "~" ? 0x1F : ' '];
 }
 
-// Rows of the marks in a small character's height, for the two columns beside it.
-uint32_t mark_dots(char mark, bool large) {
-    if (large) return mark == '.' ? 0x3000 : mark == ',' ? 0x1F000 : mark ? 0x3018 : 0;
-    return mark == '.' ? 0x40 : mark == ',' ? 0xC0 : mark ? 0x44 : 0;
-}
+// A mark in the two columns beside its character. Large ones stand below the line, where they touch
+// no neighbour.
+struct mark_dots {
+    char mark;
+    std::array<uint32_t, 2> large, small;
+};
+constexpr mark_dots marks[] = {
+    {'.', {0xC000, 0xC000}, {0x40, 0}},
+    {',', {0x1C000, 0xC000}, {0xC0, 0}},
+    {':', {0x3018, 0x3018}, {0x44, 0}},
+};
 
 uint32_t twice_as_tall(uint32_t dots) {
     uint32_t tall = 0;
@@ -41,9 +47,10 @@ void write(dot_columns& dots, const std::vector<display_place>& places, int top,
         for (size_t c = 0; c < glyph.size(); ++c)
             dots[static_cast<size_t>(column) + c] |=
                 (large ? twice_as_tall(glyph[c]) : uint32_t{glyph[c]}) << top;
-        const uint32_t mark = mark_dots(place.mark, large) << top;
-        dots[static_cast<size_t>(column) + 5] |= mark;
-        if (large && place.mark != ',') dots[static_cast<size_t>(column) + 6] |= mark;
+        for (const mark_dots& one : marks)
+            for (size_t c = 0; c < 2 && one.mark == place.mark; ++c)
+                dots[static_cast<size_t>(column) + glyph.size() + c] |=
+                    (large ? one.large : one.small)[c] << top;
     }
 }
 

@@ -80,7 +80,7 @@ TEST(DotMatrix, ShowsOneLineOrTwo) {
     const auto dots = [&](int column) { return display.dots()[static_cast<size_t>(column)]; };
     // Ends at the right: the minus is in the last seven columns, twice as tall.
     EXPECT_EQ(dots(77), 0xC0u);
-    EXPECT_EQ(dots(75), 0x3000u) << "the point";
+    EXPECT_EQ(dots(75), 0xC000u) << "the point";
     display.set_views(7);
     EXPECT_EQ(display.views(), dm_two_lines);
     display.show(one, above);
