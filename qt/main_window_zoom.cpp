@@ -156,6 +156,7 @@ QSize MainWindow::proportions() const {
 void MainWindow::tellAspect() { setWindowAspect(*this, size() - face->size(), proportions()); }
 
 void MainWindow::settleSize() {
+    if (mouseButtonHeld(*this)) return settleTimer.start(settleTime);
     snapToProportions();
     tellAspect();
     referenceSize = size();
@@ -186,8 +187,8 @@ void MainWindow::snapToProportions() {
     if (!qdq_aspect_fit(fitted, edge)) return;
     QSize wanted(fitted.width, fitted.height);
     const QSize most = zoomGeometry().available - frameSize();
-    if (wanted.width() > most.width() || wanted.height() > most.height())
-        wanted = chrome + design.scaled(most - chrome, Qt::KeepAspectRatio);
+    const bool tooLarge = wanted.width() > most.width() || wanted.height() > most.height();
+    if (tooLarge) wanted = chrome + design.scaled(most - chrome, Qt::KeepAspectRatio);
     if (size() == snappedFrom) {
         // Wayland tells a size again when the mouse lets go, and gets the same answer. A window
         // manager for X11 that does has the last word: it places its windows side by side.
@@ -204,7 +205,7 @@ void MainWindow::snapToProportions() {
     snappedFrom = size();
     snappedTo = wanted;
     snapping = true;
-    resize(wanted);
+    tooLarge ? resizeWindow(wanted) : resize(wanted);
     snapping = false;
 }
 

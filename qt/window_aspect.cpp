@@ -63,4 +63,13 @@ void setWindowAspect(const QWidget& window, QSize chrome, QSize proportions) {
     xcb_flush(x11);
 }
 
+bool mouseButtonHeld(const QWidget& window) {
+    xcb_connection_t* x11 = connection();
+    if (!x11 || !window.internalWinId()) return false;
+    const auto cookie = xcb_query_pointer(x11, xcb_window_t(window.internalWinId()));
+    const std::unique_ptr<xcb_query_pointer_reply_t, decltype(&free)> reply(
+        xcb_query_pointer_reply(x11, cookie, nullptr), free);
+    return reply && reply->mask & (XCB_BUTTON_MASK_1 | XCB_BUTTON_MASK_2 | XCB_BUTTON_MASK_3);
+}
+
 }  // namespace qdq

@@ -13,4 +13,7 @@ bool windowManagerKeepsAspect();  // on this platform
 // again when the program itself has resized the window.
 void setWindowAspect(const QWidget& window, QSize chrome, QSize proportions);
 
+// The user may be dragging an edge of the window: to resize it now would be to fight, too.
+bool mouseButtonHeld(const QWidget& window);
+
 }  // namespace qdq
