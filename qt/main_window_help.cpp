@@ -47,9 +47,8 @@ void MainWindow::fillDocumentation() {
         if (doc.separator_before) parent->addSeparator();
         const QString title = QString::fromStdString(doc.title).replace('&', "&&");
         if (doc.kind <= 0)
-            add(parent, title, [target = QString::fromStdString(doc.target)] {
-                openDocumentation(target);
-            });
+            add(parent, title,
+                [target = QString::fromStdString(doc.target)] { openDocumentation(target); });
         else if (doc.kind < count)
             menus[doc.kind] = parent->addMenu(title);
     }
