@@ -16,7 +16,7 @@ public:
     PaperWindow(const FaceWidget& face, QWidget* parent);
 
     void setStyle(bool font, bool blue);  // characters of a font, or dots
-    void refresh();  // looks for new printing
+    void refresh();                       // looks for new printing
     void redraw();
     QImage picture();  // the part that is in view
 
