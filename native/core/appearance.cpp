@@ -43,6 +43,18 @@ void qd_set_magnify(qdq_app& app, bool on) {
     view_rebuild(app);
 }
 
+bool qd_magnify_orientation(const qdq_app& app, char orientation) {
+    return (orientation == 'L' || orientation == 'P') &&
+           app.view.chosen.magnify[magnify_slot(orientation)];
+}
+
+void qd_set_magnify_orientation(qdq_app& app, char orientation, bool on) {
+    if (orientation == qd_shown_orientation(app.view))
+        qd_set_magnify(app, on);
+    else if (orientation == 'L' || orientation == 'P')
+        app.view.chosen.magnify[magnify_slot(orientation)] = on;
+}
+
 bool qd_has_compact(const qdq_app& app) {
     const auto& shown = app.view.shown;
     return shown.face && shown.face->crop && (!shown.other_face || shown.other_face->crop);

@@ -13,6 +13,9 @@ struct qdq_app;
 
 bool qd_magnify(const qdq_app&);
 void qd_set_magnify(qdq_app&, bool on);
+// Each orientation has a setting of its own, which waits until it is shown.
+bool qd_magnify_orientation(const qdq_app&, char orientation);
+void qd_set_magnify_orientation(qdq_app&, char orientation, bool on);
 
 bool qd_has_compact(const qdq_app&);
 bool qd_compact(const qdq_app&);

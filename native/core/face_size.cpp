@@ -8,6 +8,7 @@
 #include "core/appearance.h"
 #include "core/orientation.h"
 #include "display/overlay.h"
+#include "face/geometry.h"
 #include "face/queries.h"
 #include "face/transfer.h"
 
@@ -90,6 +91,22 @@ bool qd_set_render_size(qdq_app& app, int width, int height) {
     if (face != shown.face.get()) std::swap(shown.face, shown.other_face);
     show(app, std::move(*candidate));
     return true;
+}
+
+std::optional<FacePlace> qd_face_rect(const qdq_app& app, int width, int height) {
+    const qd_face* face = face_for(app, width, height);
+    if (!face || std::min(width, height) < qd_smallest_side ||
+        std::max(width, height) > qd_largest_side)
+        return std::nullopt;
+    const qd_face_xform xform = resolve_xform(*face, width, height);
+    const bool cropped = face->compact && face->crop;
+    const double left = xform.offset_x + (cropped ? face->crop->x * xform.scale_x : 0);
+    const double top = xform.offset_y + (cropped ? face->crop->y * xform.scale_y : 0);
+    const auto pixel = [](double at) { return static_cast<int>(std::lround(at)); };
+    const int x = pixel(left), y = pixel(top);
+    return FacePlace{{x, y, pixel(qd_face_design_width(face) * xform.scale_x + left) - x,
+                      pixel(qd_face_design_height(face) * xform.scale_y + top) - y},
+                     qd_orientation_of(*face)};
 }
 
 bool qd_set_render_size_fitted(qdq_app& app, int width, int height) {

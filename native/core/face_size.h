@@ -2,6 +2,10 @@
 // different.
 #pragma once
 
+#include <optional>
+
+#include "face/shapes.h"
+
 struct qd_face;
 struct qdq_app;
 
@@ -10,6 +14,12 @@ qd_face* face_for(const qdq_app&, int width, int height);
 
 // Paints the face in exactly this size. On failure the picture before stays.
 bool qd_set_render_size(qdq_app&, int width, int height);
+// Where the face lies in a picture of this size, and its orientation there.
+struct FacePlace {
+    qd_rect rect;
+    char orientation = 0;
+};
+std::optional<FacePlace> qd_face_rect(const qdq_app&, int width, int height);
 // As large as the size allows, in the design's own proportions.
 bool qd_set_render_size_fitted(qdq_app&, int width, int height);
 

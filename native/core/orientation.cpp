@@ -27,6 +27,11 @@ bool qd_has_two_orientations(const qdq_app& app) {
            qd_orientation_of(*shown.face) != qd_orientation_of(*shown.other_face);
 }
 
+char qd_standard_orientation(const qdq_app& app) {
+    const qd_face* first = app.view.shown.first_face;
+    return first ? qd_orientation_of(*first) : 0;
+}
+
 void qd_set_orientation_lock(qdq_app& app, char orientation) {
     app.view.chosen.orientation_lock = orientation == 'L' || orientation == 'P' ? orientation : 0;
 }

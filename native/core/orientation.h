@@ -17,6 +17,7 @@ constexpr size_t magnify_slot(char orientation) { return orientation == 'P' ? 1 
 // The face of that orientation, when there is one for each.
 qd_face* face_in(const qdq_app&, char orientation);
 bool qd_has_two_orientations(const qdq_app&);
+char qd_standard_orientation(const qdq_app&);  // of the face that the skin opens with
 
 // From now on the window's shape does not matter; anything but 'L' and 'P' ends that.
 void qd_set_orientation_lock(qdq_app&, char orientation);

@@ -147,6 +147,7 @@ std::optional<qd_face_presentation> qd_face_open(kml_t& kml, const std::string& 
     presentation.face = load_face_pair(kml, path, presentation.other_face, message);
     if (!presentation.face) return std::nullopt;
     const qd_face& face = *presentation.face;
+    presentation.first_face = &face;
 
     auto build = first_build(face, kml, small);
     if (!build) {

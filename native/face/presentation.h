@@ -15,6 +15,7 @@
 struct qd_face_presentation {
     std::unique_ptr<qd_face> face;        // shown; none for a skin made of pictures
     std::unique_ptr<qd_face> other_face;  // for the other orientation
+    const qd_face* first_face = nullptr;  // of the two, the one that the skin names first
 
     qd_face_build build;
     Picture live_pixels;    // the face with the display drawn into it

@@ -61,6 +61,28 @@ TEST_F(View, TurnsWithTheWindowUnlessItIsLocked) {
     EXPECT_EQ(size(), std::pair(200, 200));
 }
 
+TEST_F(View, KnowsWhereItsFaceWillLie) {
+    EXPECT_EQ(qd_standard_orientation(*app), 'L');
+    const auto place = qd_face_rect(*app, 400, 500);  // two wide, three high
+    ASSERT_TRUE(place);
+    EXPECT_EQ(place->rect, (qd_rect{33, 0, 334, 500}));
+    EXPECT_EQ(place->orientation, 'P');
+    EXPECT_FALSE(qd_face_rect(*app, 63, 100));
+    qd_set_compact(*app, true);  // without its lower parts
+    EXPECT_EQ(qd_face_rect(*app, 400, 500)->rect, (qd_rect{0, 100, 400, 300}));
+}
+
+TEST_F(View, MagnifiesEachOrientationOnItsOwn) {
+    const auto plain = pixels();
+    qd_set_magnify_orientation(*app, 'P', true);
+    EXPECT_EQ(pixels(), plain);
+    EXPECT_FALSE(qd_magnify(*app));
+    ASSERT_TRUE(qd_show_orientation(*app, 'P'));
+    EXPECT_TRUE(qd_magnify(*app));
+    EXPECT_TRUE(qd_magnify_orientation(*app, 'P'));
+    EXPECT_FALSE(qd_magnify_orientation(*app, 'L'));
+}
+
 TEST_F(View, GoesBackToThePictureBefore) {
     const auto before = pixels();
     ASSERT_TRUE(qd_set_render_size(*app, 300, 300));
