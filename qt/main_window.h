@@ -233,6 +233,7 @@ private:
     QSize frameSize() const;
     ZoomGeometry zoomGeometry() const;
     void resizeWindow(QSize size);
+    void keepWithin(const QRect& room, QSize size);
     // Gives the face this size in design units times the scale, and the window what it needs.
     void fitWindowToDesign(QSize design, double scale);
     QSize proportions() const;

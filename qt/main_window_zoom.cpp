@@ -99,13 +99,14 @@ void MainWindow::resizeWindow(QSize size) {
     const QSize frame = frameSize();
     setWindowAspect(*this, {}, {});  // until the window has its new proportions
     resize(size);
-    // A window that grew stays on the screen. A new one is placed by the window manager.
-    if (!screen() || !(isVisible() || testAttribute(Qt::WA_Moved))) return;
-    const QRect room = screen()->availableGeometry();
-    const QPoint last = room.bottomRight() + QPoint(1, 1) - QPoint(size.width(), size.height()) -
-                        QPoint(frame.width(), frame.height());
-    const QPoint place(std::max(room.left(), std::min(x(), last.x())),
-                       std::max(room.top(), std::min(y(), last.y())));
+    if (screen()) keepWithin(screen()->availableGeometry(), size + frame);
+}
+
+// A window that grew stays on the screen. A new one is placed by the window manager.
+void MainWindow::keepWithin(const QRect& room, QSize size) {
+    if (!isVisible() && !testAttribute(Qt::WA_Moved)) return;
+    const QPoint place(std::max(room.left(), std::min(x(), room.right() + 1 - size.width())),
+                       std::max(room.top(), std::min(y(), room.bottom() + 1 - size.height())));
     if (place != pos()) move(place);
 }
 
@@ -159,9 +160,12 @@ void MainWindow::settleSize() {
     if (mouseButtonHeld(*this)) return settleTimer.start(settleTime);
     snapToProportions();
     tellAspect();
-    referenceSize = size();
+    const bool resized = size() != std::exchange(referenceSize, size());
     rememberShownOrientation();
     if (!face->app() || isMaximized() || isFullScreen()) return;
+    // The edge that follows the one that was dragged can end up below the screen.
+    if (resized && !proportions().isEmpty() && screen())
+        keepWithin(screen()->availableVirtualGeometry(), frameGeometry().size());
     // Dragging an edge chooses a zoom, too.
     const QSizeF oneX = face->oneX();
     const double zoom = std::min(face->width() / oneX.width(), face->height() / oneX.height());
