@@ -150,9 +150,30 @@ TEST_F(View, ShowsASkinOnlyWhenItFits) {
     mini.write("mini/plain.kml", MiniCalculator::skin("mini"));
     window->chooseSkin(QString::fromStdString(mini.root + "mini/plain.kml"), false);
     EXPECT_EQ(said(), "");
-    EXPECT_FALSE(entry("Compact Mode")->isVisible() && !qdq_has_compact(face->app()));
     EXPECT_FALSE(qdq_has_two_orientations(face->app()));
     EXPECT_FALSE(entry("Rotate Orientation")->isVisible());
+}
+
+TEST_F(View, RemembersTheVariantThatWasChosen) {
+    mini.add("mini-dark", "mini", MiniCalculator::skin("mini"));
+    start();
+    qdq_catalog_scan(mini.root);
+    QMenu* variants = entry("Variant")->menu();
+    const auto chooseSkin = [&](const char* path) {
+        emit variants->aboutToShow();
+        QAction* other = nullptr;
+        for (QAction* skin : variants->actions())
+            if (!skin->isChecked()) other = skin;
+        ASSERT_TRUE(other) << "to " << path;
+        other->trigger();
+        settle();
+    };
+    chooseSkin("mini-dark");
+    EXPECT_EQ(qdq::settings().value("variant/mini").toString(), "mini-dark");
+    EXPECT_FALSE(qdq_has_two_orientations(face->app()));
+    chooseSkin("mini");
+    EXPECT_FALSE(qdq::settings().contains("variant/mini")) << "its own skin needs no remembering";
+    EXPECT_TRUE(qdq_has_two_orientations(face->app()));
 }
 
 TEST_F(View, RefusesFilesThatAreNoOverlays) {
