@@ -5,7 +5,9 @@
 //
 // The sanitizers end the program at a fault. The number of its input is printed then; the same
 // number makes the same input again.
-#include <sanitizer/common_interface_defs.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <chrono>
@@ -21,7 +23,9 @@
 
 namespace {
 
-uint64_t number = 0;  // of the input
+// Of the input, where it outlives the process that tries it.
+uint64_t& number = *static_cast<uint64_t*>(
+    mmap(nullptr, sizeof(uint64_t), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
 
 struct Subject {
     std::string definition;
@@ -127,14 +131,17 @@ bool try_input(const std::vector<Subject>& all) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    const int seconds = argc > 1 ? std::atoi(argv[1]) : 60;
+    const uint64_t first = argc > 2 ? std::strtoull(argv[2], nullptr, 10) : 0;
+    if (const pid_t trying = fork()) {
+        int status = 0;
+        waitpid(trying, &status, 0);
+        if (status) std::printf("The fault is in input %ju.\n", uintmax_t{number});
+        return status != 0;
+    }
     const MiniCalculator mini;
     const auto all = write_subjects(mini);
-    const auto end =
-        std::chrono::steady_clock::now() + std::chrono::seconds(argc > 1 ? std::atoi(argv[1]) : 60);
-    const uint64_t first = argc > 2 ? std::strtoull(argv[2], nullptr, 10) : 0;
-    __sanitizer_set_death_callback([] {
-        std::printf("The fault is in input %ju.\n", uintmax_t{number}), std::fflush(stdout);
-    });
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
     uint64_t accepted = 0;
     for (number = first; std::chrono::steady_clock::now() < end; ++number)
         accepted += try_input(all);
