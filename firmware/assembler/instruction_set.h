@@ -9,19 +9,17 @@
 #include <string>
 #include <vector>
 
+#include "engine/octal_disassembler.h"
+
+// None when the operand does not fit.
+using encoded_words = std::optional<std::vector<int>>;
+
 struct operation {
     int size;  // in words
-    // The words for an operand at an address; none when the operand does not fit.
-    std::optional<std::vector<int>> (*encode)(int operand, int address, int base);
+    encoded_words (*encode)(int operand, int address, int base);
     int base;
     bool needs_clear_carry = false;  // else it is a conditional one, and has to be written so
     bool second_word = false;        // belongs to the instruction before it
-};
-
-// Address bits that a word puts in place of those of the next branch.
-struct delayed_select {
-    int mask = 0;
-    int value = 0;
 };
 
 struct instruction_set {
@@ -35,6 +33,10 @@ struct instruction_set {
 };
 
 std::string single_blanks(const std::string& text);
+std::string without_target(const std::string& mnemonic);
+
+// The branches of the processors with octal words, which stay within a ROM of 256 words.
+void enter_branches(instruction_set&, const branch_mnemonics&);
 
 const instruction_set* find_instruction_set(int arch);  // none when nobody has written it yet
 instruction_set classic_instruction_set();

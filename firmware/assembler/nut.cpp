@@ -5,26 +5,19 @@
 
 namespace {
 
-using words = std::optional<std::vector<int>>;
-
-words constant(int operand, int, int) {
-    if (operand < 0 || operand > 0x3FF) return {};
-    return {{operand}};
-}
-
-words load_constant(int operand, int, int base) {
+encoded_words load_constant(int operand, int, int base) {
     if (operand < 0 || operand > 0x3FF) return {};
     return {{base, operand}};
 }
 
 // 64 words back to 63 ahead.
-words short_branch(int target, int address, int base) {
+encoded_words short_branch(int target, int address, int base) {
     const int offset = target - address;
     if (offset < -64 || offset > 63) return {};
     return {{base | (offset & 0x7F) << 3}};
 }
 
-words long_branch(int target, int, int base) {
+encoded_words long_branch(int target, int, int base) {
     if (target < 0 || target > 0xFFFF) return {};
     return {{(target & 0xFF) << 2 | 1, target >> 8 << 2 | base}};
 }
@@ -32,7 +25,7 @@ words long_branch(int target, int, int base) {
 struct branch_row {
     nut_branch branch;
     int size;
-    words (*encode)(int, int, int);
+    encoded_words (*encode)(int, int, int);
     int base;  // on no carry
     int on_carry;
 };
@@ -51,12 +44,10 @@ instruction_set nut_instruction_set() {
         if (one_word && word != nut_ldi)
             set.words.emplace(single_blanks(nut_word_mnemonic(word, 0, true)), word);
     }
-    set.operations["con"] = {1, constant, 0};
     set.operations["ldi"] = {2, load_constant, nut_ldi};
     for (const branch_row& row : branches) {
         for (const nut_condition when : {nut_on_no_carry, nut_on_carry, nut_always}) {
-            std::string name = nut_branch_mnemonic(row.branch, when, 0);
-            name.resize(name.rfind(' '));  // the target's place
+            const std::string name = without_target(nut_branch_mnemonic(row.branch, when, 0));
             const int base = row.base | (when == nut_on_carry ? row.on_carry : 0);
             set.operations[name] = {row.size, row.encode, base, when == nut_always};
         }

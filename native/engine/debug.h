@@ -33,3 +33,4 @@ bool sim_get_debug_flag(const sim_handle&, int bit);
 // Text gathers until it is sent to the trace receiver.
 [[gnu::format(printf, 2, 3)]] void log_printf(sim_handle&, const char* format, ...);
 void log_send(sim_handle&);
+void log_register(sim_handle&, const char* label, uint64_t value);  // 14 digits, a line of its own

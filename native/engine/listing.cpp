@@ -10,13 +10,16 @@ namespace {
 constexpr size_t longest_file = 64u << 20;
 constexpr size_t longest_line = 79;
 
+size_t place_of(sim_handle& sim, int bank, int address) {
+    return static_cast<size_t>(bank) * static_cast<size_t>(sim_get_max_rom_addr(sim)) +
+           static_cast<size_t>(address);
+}
+
 void attach(sim_handle& sim, const rom_line& line, std::string_view text) {
-    const int addresses = sim_get_max_rom_addr(sim);
-    if (line.address < 0 || line.address >= addresses) return;
+    if (line.address < 0 || line.address >= sim_get_max_rom_addr(sim)) return;
     for (int bank = 0; bank < sim_get_max_rom_bank(sim); ++bank) {
         if (!(line.banks >> bank & 1)) continue;
-        std::string& source = sim.listing_lines[static_cast<size_t>(bank * addresses) +
-                                                static_cast<size_t>(line.address)];
+        std::string& source = sim.listing_lines[place_of(sim, bank, line.address)];
         const std::string before = printable(source);
         const auto word = sim_read_rom(sim, bank, line.address);
         if (!word)
@@ -42,8 +45,7 @@ bool sim_read_listing_file(sim_handle& sim, const std::string& path) {
         return false;
     }
     if (!sim.ops->parse_listing_line) return true;
-    sim.listing_lines.resize(static_cast<size_t>(sim_get_max_rom_bank(sim)) *
-                             static_cast<size_t>(sim_get_max_rom_addr(sim)));
+    sim.listing_lines.resize(place_of(sim, sim_get_max_rom_bank(sim), 0));
     std::istringstream lines(*file);
     for (std::string line; std::getline(lines, line);) {
         line.resize(cut_at_character(line, longest_line).size());
@@ -51,4 +53,9 @@ bool sim_read_listing_file(sim_handle& sim, const std::string& path) {
         if (const auto word = sim.ops->parse_listing_line(line)) attach(sim, *word, line);
     }
     return true;
+}
+
+std::string sim_source_line(sim_handle& sim, int bank, int address) {
+    const size_t place = place_of(sim, bank, address);
+    return place < sim.listing_lines.size() ? sim.listing_lines[place] : "";
 }

@@ -29,3 +29,4 @@ bool sim_write_snapshot_ram(sim_handle&, int address, uint64_t value);
 
 // Gives ROM words their source lines for traces. False when the file cannot be opened.
 bool sim_read_listing_file(sim_handle&, const std::string& path);
+std::string sim_source_line(sim_handle&, int bank, int address);  // empty: not known

@@ -47,10 +47,6 @@ void sim_record_fetch(sim_handle& sim, bool first, int bank, int address, int wo
     ++entry.fetches;
 }
 
-void sim_record_flow(sim_handle& sim, flow_note note) {
-    if (sim.record) sim.record->current_entry.note = note;
-}
-
 void sim_record_sleep_cycle(sim_handle& sim) {
     if (sim.record && sim.record->profiling) ++sim.record->profile_sleep_cycles;
 }

@@ -90,7 +90,10 @@ struct sim_record {
 
 sim_record& sim_record_open(sim_handle&);
 void sim_record_fetch(sim_handle&, bool first, int bank, int address, int word);
-void sim_record_flow(sim_handle&, flow_note);
+inline void sim_record_flow(sim_handle& sim, flow_note note) {
+    if (sim.record) [[unlikely]]
+        sim.record->current_entry.note = note;
+}
 void sim_record_retire(sim_handle&, int next_address);
 void sim_record_sleep_cycle(sim_handle&);
 void sim_record_mark(sim_handle&, const char* message);

@@ -24,3 +24,8 @@ void log_send(sim_handle& sim) {
     if (sim.on_trace) sim.on_trace(sim.log_text);
     sim.log_text.clear();
 }
+
+void log_register(sim_handle& sim, const char* label, uint64_t value) {
+    log_printf(sim, "%s%014llx\n", label, static_cast<unsigned long long>(value));
+    log_send(sim);
+}

@@ -2,35 +2,22 @@
 // test moves.
 #pragma once
 
-#include <fstream>
-
 #include "engine/cricket/cricket.h"
-#include "engine/memory.h"
-#include "registers.h"
+#include "machine.h"
 
-class CricketMachine {
+class CricketMachine : public Machine<cricket_state> {
 public:
     // With words, the firmware that starts at once.
     explicit CricketMachine(const std::vector<rom_line>& firmware = {},
                             const std::string& arch_variant = "0") {
-        const std::string path = testing::TempDir() + "cricket.qcf";
-        std::ofstream file(path);
-        file << "<calcdef version='1.0' arch='cricket' platform='cricket' model='01' arch_variant='"
-             << arch_variant
-             << "'><chip id='act' type='cricket_act'><inst_clock freq='153600'/></chip><keyboard>";
-        for (int key = 1; key < 100; ++key)
-            file << "<key user_keycode='" << key << "' hw_keycode='" << key << "'/>";
-        file << "</keyboard></calcdef>";
-        file.close();
-        std::string error;
-        sim = sim_init(
-            path,
-            [this](int digits, const segment_words& words) {
-                shown.clear();
-                for (int n = 0; n < digits; ++n) shown += character(words[static_cast<size_t>(n)]);
-            },
-            error);
-        if (!sim) throw std::runtime_error(error);
+        open("<calcdef version='1.0' arch='cricket' platform='cricket' model='01' arch_variant='" +
+                 arch_variant +
+                 "'><chip id='act' type='cricket_act'><inst_clock freq='153600'/></chip>" +
+                 keyboard() + "</calcdef>",
+             [this](int digits, const segment_words& words) {
+                 shown.clear();
+                 for (int n = 0; n < digits; ++n) shown += character(words[static_cast<size_t>(n)]);
+             });
         r().host = {[] { return wall_us; }, [] { return elapsed_us; }};
         r().clock_offset_us = 0;
         wall_us = noon;
@@ -40,15 +27,6 @@ public:
         sim_start(*sim);
     }
 
-    cricket_state& r() { return cricket(*sim); }
-    chip& cpu() { return *sim->chips.front(); }
-
-    // Puts words where the machine stands and runs as many instructions.
-    void run(const std::vector<int>& words) {
-        int address = r().pc;
-        for (const int word : words) sim_write_rom(*sim, 0, address++, word);
-        sim_advance(*sim, words.size());
-    }
     // The host's clocks move, and the processor looks at them.
     void wait(int64_t us) {
         wall_us += us;
@@ -57,7 +35,6 @@ public:
         sim_advance(*sim, 1);
     }
 
-    std::unique_ptr<sim_handle> sim;
     std::string shown;  // the display as text; "^" is a minus with a point
 
     static constexpr int64_t second = 1'000'000;

@@ -1,18 +1,11 @@
-// Every instruction as a manual tells it: the words, the registers before, and what differs after.
-// All other registers must be as they were, but for the program counter and the carry.
+// Every instruction as a manual tells it, and the arithmetic class digit by digit.
+#include "arithmetic_by_text.h"
+#include "instruction_examples.h"
 #include "nut_machine.h"
 
 namespace {
 
-struct example {
-    const char* name;
-    const char* words;  // at address 100
-    const char* before;
-    const char* after;
-};
-void PrintTo(const example& e, std::ostream* out) { *out << e.name << ": " << e.words; }
-
-constexpr example examples[] = {
+constexpr instruction_example examples[] = {
     {"NOP", "000", "carry=1", ""},
     {"CLRF 3", "004", "s=3fff", "s=3ff7"},
     {"CLRF 0", "384", "s=3fff", "s=3ffe"},
@@ -100,238 +93,52 @@ constexpr example examples[] = {
     {"RCR without a count", "1fc", "carry=1", ""},
 };
 
-class NutInstruction : public testing::TestWithParam<example> {};
+class NutInstruction : public testing::TestWithParam<instruction_example> {};
 INSTANTIATE_TEST_SUITE_P(manual, NutInstruction, testing::ValuesIn(examples));
 
 TEST_P(NutInstruction, changes_what_the_manual_says) {
-    const example& e = GetParam();
     NutMachine machine("voyager"), expected("voyager");
-    for (NutMachine* one : {&machine, &expected}) {
-        set_registers(one->cpu(), "a=1a2b3c4d5e6f70 b=31415926535897 c=27182818284590 m=5 n=6");
-        set_registers(one->cpu(), "g=99 s=2aaa pc=100 carry=0");
-        set_registers(one->cpu(), e.before);
-    }
-    std::vector<int> words;
-    std::istringstream text(e.words);
-    for (int word; text >> std::hex >> word;) words.push_back(word);
-    for (size_t n = 0; n < words.size(); ++n)
-        sim_write_rom(*machine.sim, 0, static_cast<int>(0x100 + n), words[n]);
-
-    nut_reg& after = expected.r();
-    after.pc = static_cast<uint16_t>(0x100 + words.size());
-    after.prev_carry = words.size() == 1 && after.carry;
-    after.carry = false;
-    set_registers(expected.cpu(), e.after);
-
-    sim_advance(*machine.sim, words.size());
-    EXPECT_EQ(all_registers(machine.cpu()), all_registers(expected.cpu()));
+    expect_what_the_manual_says(GetParam(), std::ios::hex,
+                                "a=1a2b3c4d5e6f70 b=31415926535897 c=27182818284590 m=5 n=6 g=99 "
+                                "s=2aaa pc=100 carry=0",
+                                machine, expected);
 }
 
-// The arithmetic class once more, digit by digit as the hardware does it, over random registers.
-struct digits {
-    int at[14];
-    explicit digits(uint64_t reg) {
-        for (int n = 0; n < 14; ++n) at[n] = static_cast<int>(reg >> (4 * n)) & 15;
-    }
-    uint64_t value() const {
-        uint64_t reg = 0;
-        for (int n = 0; n < 14; ++n) reg |= static_cast<uint64_t>(at[n]) << (4 * n);
-        return reg;
-    }
+// The arithmetic class by bits 9..5 of the word, in the words of the older processors: the carry of
+// "?B#0" is that of "if b = 0", which sets it when it fails.
+const char* const operations[32] = {
+    "0 -> a",        "0 -> b",         "0 -> c",       "a exchange b",  "a -> b",
+    "a exchange c",  "b -> c",         "b exchange c", "c -> a",        "a + b -> a",
+    "a + c -> a",    "a + 1 -> a",     "a - b -> a",   "a - 1 -> a",    "a - c -> a",
+    "c + c -> c",    "a + c -> c",     "c + 1 -> c",   "a - c -> c",    "c - 1 -> c",
+    "0 - c -> c",    "0 - c - 1 -> c", "if b = 0",     "if c = 0",      "if a >= c",
+    "if a >= b",     "if a = 0",       "if a = c",     "shift right a", "shift right b",
+    "shift right c", "shift left a",
 };
+const char* const fields[8] = {"[pt]", "[x]", "[wpt]", "[all]", "[p-q]", "[xs]", "[m]", "[ms]"};
 
-struct serial_adder {
-    int first, last;
-    bool decimal;
-    int carry = 0;
-
-    void add(digits& to, const digits& x, const digits& y) {
-        for (int n = first; n <= last; ++n) {
-            int s = x.at[n] + y.at[n] + carry;
-            carry = s > (decimal ? 9 : 15);
-            if (decimal && carry) s += 6;
-            to.at[n] = s & 15;
-        }
-    }
-    void complement(digits& to, const digits& y) {
-        for (int n = first; n <= last; ++n) {
-            int s = (y.at[n] ^ 15) + 1 - carry;
-            carry = s <= 15;
-            if (carry && decimal) s += 10;
-            to.at[n] = s & 15;
-        }
-    }
-    void subtract(digits& to, const digits& x, const digits& y) {
-        int borrow = carry;
-        for (int n = first; n <= last; ++n) {
-            int t = x.at[n] - y.at[n] - borrow;
-            borrow = t < 0;
-            carry = borrow;
-            if (decimal && t > 9) {
-                t -= 6;
-                carry = 1;
-            } else if (t < 0) {
-                t += decimal ? 10 : 16;
-            }
-            to.at[n] = t & 15;
-        }
-    }
-};
-
-void reference(nut_reg& r, int word) {
-    const int pt = r.q_sel ? r.q : r.p;
-    const int ranges[8][2] = {{pt, pt}, {0, 2},  {0, pt}, {0, 13}, {r.p, r.q < r.p ? 13 : r.q},
-                              {2, 2},   {3, 12}, {13, 13}};
-    const int* range = ranges[word >> 2 & 7];
-    const int first = range[0], last = range[1];
-    digits a(r.a), b(r.b), c(r.c), old_a(r.a), old_b(r.b), old_c(r.c), zero(0), ignored(0);
-    serial_adder alu{first, last, r.decimal};
-    const auto copy = [&](digits& to, const digits& from) {
-        for (int n = first; n <= last; ++n) to.at[n] = from.at[n];
-    };
-    const auto differ = [&](const digits& x, const digits& y) {
-        for (int n = first; n <= last; ++n) alu.carry |= x.at[n] != y.at[n];
-    };
-    const auto shift_right = [&](digits& x) {
-        for (int n = first; n < last; ++n) x.at[n] = x.at[n + 1];
-        x.at[last] = 0;
-    };
-    const auto one_more = [&] { alu.carry = 1; };
-    switch (word >> 5) {
-        case 0:
-            copy(a, zero);
-            break;
-        case 1:
-            copy(b, zero);
-            break;
-        case 2:
-            copy(c, zero);
-            break;
-        case 3:
-            copy(a, old_b), copy(b, old_a);
-            break;
-        case 4:
-            copy(b, old_a);
-            break;
-        case 5:
-            copy(a, old_c), copy(c, old_a);
-            break;
-        case 6:
-            copy(c, old_b);
-            break;
-        case 7:
-            copy(b, old_c), copy(c, old_b);
-            break;
-        case 8:
-            copy(a, old_c);
-            break;
-        case 9:
-            alu.add(a, old_a, old_b);
-            break;
-        case 10:
-            alu.add(a, old_a, old_c);
-            break;
-        case 11:
-            one_more(), alu.add(a, old_a, zero);
-            break;
-        case 12:
-            alu.subtract(a, old_a, old_b);
-            break;
-        case 13:
-            one_more(), alu.subtract(a, old_a, zero);
-            break;
-        case 14:
-            alu.subtract(a, old_a, old_c);
-            break;
-        case 15:
-            alu.add(c, old_c, old_c);
-            break;
-        case 16:
-            alu.add(c, old_a, old_c);
-            break;
-        case 17:
-            one_more(), alu.add(c, old_c, zero);
-            break;
-        case 18:
-            alu.subtract(c, old_a, old_c);
-            break;
-        case 19:
-            one_more(), alu.subtract(c, old_c, zero);
-            break;
-        case 20:
-            alu.complement(c, old_c);
-            break;
-        case 21:
-            one_more(), alu.complement(c, old_c);
-            break;
-        case 22:
-            differ(b, zero);
-            break;
-        case 23:
-            differ(c, zero);
-            break;
-        case 24:
-            alu.subtract(ignored, old_a, old_c);
-            break;
-        case 25:
-            alu.subtract(ignored, old_a, old_b);
-            break;
-        case 26:
-            differ(a, zero);
-            break;
-        case 27:
-            differ(a, c);
-            break;
-        case 28:
-            shift_right(a);
-            break;
-        case 29:
-            shift_right(b);
-            break;
-        case 30:
-            shift_right(c);
-            break;
-        case 31:
-            for (int n = last; n > first; --n) a.at[n] = a.at[n - 1];
-            a.at[first] = 0;
-            break;
-    }
-    r.a = a.value(), r.b = b.value(), r.c = c.value();
-    r.carry = alu.carry;
-}
-
-TEST(nut_arithmetic, agrees_with_a_serial_adder) {
-    NutMachine machine("voyager"), expected("voyager");
-    uint64_t seed = 1;
-    const auto random = [&](uint64_t below) {
-        seed = seed * 6364136223846793005 + 1442695040888963407;
-        return (seed >> 33) % below;
-    };
-    const auto random_register = [&](uint64_t radix) {
-        uint64_t reg = 0;
-        for (int n = 0; n < 14; ++n) reg = reg << 4 | random(random(3) ? radix : 1);
-        return reg;
-    };
-    for (int round = 0; round < 64; ++round)
-        for (int word = 2; word < 0x400; word += 4) {
-            nut_reg& r = machine.r();
-            nut_reg& x = expected.r();
-            const uint64_t radix = round % 2 ? 10 : 16;
-            x.a = r.a = random_register(radix);
-            x.b = r.b = random_register(radix);
-            x.c = r.c = random_register(radix);
-            x.p = r.p = static_cast<uint8_t>(random(14));
-            x.q = r.q = static_cast<uint8_t>(random(14));
-            x.q_sel = r.q_sel = random(2);
-            x.decimal = r.decimal = round % 4 < 3;
-            x.carry = r.carry = random(2);
-            r.pc = 0x100;
-            machine.run({word});
-            reference(x, word);
-            ASSERT_TRUE(r.a == x.a && r.b == x.b && r.c == x.c && r.carry == x.carry)
-                << std::hex << "word " << word << " decimal " << r.decimal << " a " << r.a
-                << " for " << x.a << " c " << r.c << " for " << x.c << " carry " << r.carry;
-        }
+TEST(nut_arithmetic, does_what_its_mnemonics_say) {
+    NutMachine m("voyager");
+    expect_arithmetic(
+        m, 14,
+        [](nut_reg& r, int round, auto random) {
+            r.decimal = round % 4 < 3;
+            r.q_sel = random(2);
+            const int p = random(14), q = random(14), pt = r.q_sel ? q : p;
+            r.p = static_cast<uint8_t>(p);
+            r.q = static_cast<uint8_t>(q);
+            return arithmetic_by_text{.fields = {{"pt", {pt, pt}},
+                                                 {"x", {0, 2}},
+                                                 {"wpt", {0, pt}},
+                                                 {"all", {0, 13}},
+                                                 {"p-q", {p, q < p ? 13 : q}},
+                                                 {"xs", {2, 2}},
+                                                 {"m", {3, 12}},
+                                                 {"ms", {13, 13}}},
+                                      .decimal = r.decimal,
+                                      .high_digits_carry = true};
+        },
+        [](int word) { return operations[word >> 5] + std::string(fields[word >> 2 & 7]); });
 }
 
 }  // namespace

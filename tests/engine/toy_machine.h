@@ -1,14 +1,10 @@
 // A processor of eight instructions, to prove what the engine does around any processor.
 #pragma once
 
-#include <gtest/gtest.h>
-#include <unistd.h>
-
-#include <fstream>
-
 #include "engine/calcdef.h"
 #include "engine/memory.h"
 #include "engine/record.h"
+#include "temporary_file.h"
 
 enum toy_word : int {
     toy_nop = 0x000,
@@ -115,20 +111,6 @@ inline const processor_ops toy_processor{
     .debug_set_pc = [](sim_handle& sim, int address) { toy_of(sim).pc = address; },
     .debug_boundary = [](sim_handle& sim) { return toy_of(sim).inst_state == 0; },
     .effective_rom_bank = [](sim_handle& sim, int) { return toy_of(sim).bank; },
-};
-
-// A file that is gone when the test ends.
-struct temporary_file {
-    std::string path;
-    explicit temporary_file(const std::string& bytes) {
-        static int number = 0;
-        path = testing::TempDir() + "quenderil-" + std::to_string(getpid()) + "-" +
-               std::to_string(++number) + ".qcf";
-        std::ofstream(path, std::ios::binary) << bytes;
-    }
-    ~temporary_file() { unlink(path.c_str()); }
-    temporary_file(const temporary_file&) = delete;
-    temporary_file& operator=(const temporary_file&) = delete;
 };
 
 // The smallest Woodstock definition, with a place for more inside its only chip and after it.

@@ -282,7 +282,7 @@ TEST(woodstock_chips, go_without_a_trace) {
 TEST(hp10, prints_characters_and_digits) {
     WoodstockMachine m("kiss", "0x10");
     std::vector<printed_line> lines;
-    m.act().message_callback = [&](chip&, chip_message message) {
+    m.cpu().message_callback = [&](chip&, chip_message message) {
         lines.push_back(std::move(std::get<printed_line>(message)));
     };
     m.run({01120});
@@ -317,7 +317,7 @@ TEST(hp10, never_prints_beyond_the_left_end) {
 
 TEST(hp10, reads_a_key_once) {
     WoodstockMachine m("kiss", "0x10");
-    set_registers(m.act(), "ram_addr=ff c=11111 key_buf=42");
+    set_registers(m.cpu(), "ram_addr=ff c=11111 key_buf=42");
     m.run({01770});
     EXPECT_EQ(m.r().c, 0x11420u);
     m.run({01770});

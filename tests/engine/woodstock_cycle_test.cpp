@@ -93,7 +93,7 @@ TEST(woodstock_banks, answer_by_page_and_model) {
             for (const int page : {0, 02000, 04000})
                 if (bank < 2 || page == 02000)
                     m.put(page + 0100, {bank << 6 | 0030}, bank);  // load constant
-        set_registers(m.act(), c.before);
+        set_registers(m.cpu(), c.before);
         m.r().pc = static_cast<uint16_t>(c.address);
         m.r().c = 0xF;
         sim_advance(*m.sim, 1);
@@ -168,9 +168,9 @@ TEST(woodstock_flags, come_in_at_the_end_of_each_cycle) {
     };
     for (const auto& c : cases) {
         WoodstockMachine m(c.platform, c.variant);
-        set_registers(m.act(), std::string("s=") + c.s_before);
+        set_registers(m.cpu(), std::string("s=") + c.s_before);
         for (const auto& [flag, value] : c.flags)
-            sim_event(*m.sim, m.act(), event_set_flag, flag, value);
+            sim_event(*m.sim, m.cpu(), event_set_flag, flag, value);
         sim_advance(*m.sim, 1);
         EXPECT_EQ(m.r().s, c.s) << c.platform << " " << &c - cases;
     }
@@ -178,8 +178,8 @@ TEST(woodstock_flags, come_in_at_the_end_of_each_cycle) {
 
 TEST(woodstock_flags, pulses_last_for_one_cycle) {
     WoodstockMachine m("woodstock");
-    sim_event(*m.sim, m.act(), event_clear_flag, 1);
-    sim_event(*m.sim, m.act(), event_clear_flag, 4);
+    sim_event(*m.sim, m.cpu(), event_clear_flag, 1);
+    sim_event(*m.sim, m.cpu(), event_clear_flag, 4);
     sim_advance(*m.sim, 1);
     EXPECT_EQ(m.r().s, 8);
     m.r().s = 0;
@@ -189,9 +189,9 @@ TEST(woodstock_flags, pulses_last_for_one_cycle) {
 
 TEST(woodstock_keys, stay_in_their_buffer_after_the_release) {
     WoodstockMachine m("spice");
-    sim_event(*m.sim, m.act(), event_key, 0x42, 1);
+    sim_event(*m.sim, m.cpu(), event_key, 0x42, 1);
     sim_advance(*m.sim, 1);
-    sim_event(*m.sim, m.act(), event_key, 0x42, 0);
+    sim_event(*m.sim, m.cpu(), event_key, 0x42, 0);
     EXPECT_EQ(m.r().s, 0x8000);
     m.run({01714});  // 0 -> s 15
     EXPECT_EQ(m.r().s, 0);
@@ -207,9 +207,9 @@ TEST(woodstock_keys, without_an_encoder_come_from_their_lines) {
     };
     EXPECT_EQ(seen(0), "0");
     EXPECT_EQ(seen(1), "0 down");  // the fifth line of the second group is always there
-    sim_event(*m.sim, m.act(), event_set_flag, 8, 1);
+    sim_event(*m.sim, m.cpu(), event_set_flag, 8, 1);
     EXPECT_EQ(seen(0), "3 down");
-    sim_event(*m.sim, m.act(), event_set_flag, 12, 1);
+    sim_event(*m.sim, m.cpu(), event_set_flag, 12, 1);
     EXPECT_EQ(seen(0), "3 down");
     EXPECT_EQ(seen(1), "7 down");
 }
@@ -221,13 +221,13 @@ TEST(woodstock_power, off_stops_everything_and_on_starts_anew) {
     m.run({0210});
     sim_advance(*m.sim, 24);
     EXPECT_EQ(m.text(), "000000000000");
-    sim_event(*m.sim, m.act(), event_set_flag, 17, 1);
+    sim_event(*m.sim, m.cpu(), event_set_flag, 17, 1);
     EXPECT_EQ(m.text(), "");
     const uint64_t cycles = m.sim->cycle_count;
     sim_advance(*m.sim, 100);
     EXPECT_EQ(m.sim->cycle_count, cycles);
     EXPECT_NE(m.r().pc, 0);
-    sim_event(*m.sim, m.act(), event_set_flag, 17, 0);
+    sim_event(*m.sim, m.cpu(), event_set_flag, 17, 0);
     EXPECT_EQ(m.r().pc, 0);
     EXPECT_FALSE(m.r().display_enable);
     EXPECT_EQ(m.r().m1, 7u);
@@ -265,19 +265,19 @@ TEST(woodstock_registers, refuse_what_the_processor_cannot_hold) {
         {"a", uint64_t{1} << 56}, {"sp", 2},       {"key_buf", 0x100}, {"key_buf", 0xFFFFFFFE},
         {"pc", 010000},           {"stack", 4096}, {"inst_state", 3},  {"p_change", 2},
         {"ram_addr", 256},        {"del_rom", 16}};
-    const std::string before = all_registers(m.act());
+    const std::string before = all_registers(m.cpu());
     for (const auto& [name, value] : impossible)
-        EXPECT_FALSE(sim_write_register(m.act(), sim_find_register(m.act(), name), 0, value))
+        EXPECT_FALSE(sim_write_register(m.cpu(), sim_find_register(m.cpu(), name), 0, value))
             << name;
-    EXPECT_EQ(all_registers(m.act()), before);
-    EXPECT_EQ(m.act().detail->regs.size(), 29u);
-    EXPECT_EQ(WoodstockMachine("spice", "0x40").act().detail->regs.size(), 31u);
-    EXPECT_EQ(WoodstockMachine("kiss", "0x10").act().detail->regs.size(), 32u);
+    EXPECT_EQ(all_registers(m.cpu()), before);
+    EXPECT_EQ(m.cpu().detail->regs.size(), 29u);
+    EXPECT_EQ(WoodstockMachine("spice", "0x40").cpu().detail->regs.size(), 31u);
+    EXPECT_EQ(WoodstockMachine("kiss", "0x10").cpu().detail->regs.size(), 32u);
 }
 
 TEST(woodstock_debugger, knows_where_jumps_through_registers_go) {
     WoodstockMachine m("spice");
-    set_registers(m.act(), "pc=100 stack=234 sp=1 a=9a79 key_buf=42");
+    set_registers(m.cpu(), "pc=100 stack=234 sp=1 a=9a79 key_buf=42");
     const auto target = [&](int word) {
         m.put(0x100, {word});
         sim_stop(*m.sim);
@@ -287,7 +287,7 @@ TEST(woodstock_debugger, knows_where_jumps_through_registers_go) {
     EXPECT_EQ(target(0020), 0x142);
     EXPECT_EQ(target(0220), 0x1A7);
     EXPECT_EQ(target(nop), -1);
-    set_registers(m.act(), "del_rom=7 del_rom_flag=1");
+    set_registers(m.cpu(), "del_rom=7 del_rom_flag=1");
     EXPECT_EQ(target(return_word), 0x734);
 }
 
@@ -304,7 +304,7 @@ TEST(woodstock_trace, shows_the_state_before_each_instruction) {
     WoodstockMachine m("spice");
     std::string text;
     m.sim->on_trace = [&](const std::string& part) { text += part; };
-    set_registers(m.act(), "a=1234 p=3 f=5 s=205 m2=9 pc=501");
+    set_registers(m.cpu(), "a=1234 p=3 f=5 s=205 m2=9 pc=501");
     sim_set_debug_flag(*m.sim, debug_flag_trace, true);
     m.run({0101});
     EXPECT_EQ(text,

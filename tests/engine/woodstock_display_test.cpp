@@ -43,8 +43,8 @@ TEST_P(WoodstockDisplay, shows) {
     const picture& p = GetParam();
     WoodstockMachine m(p.platform, p.variant);
     if (p.fourteen) m.run({0320});  // reset twf
-    set_registers(m.act(), p.registers);
-    set_registers(m.act(), "display_enable=1");
+    set_registers(m.cpu(), p.registers);
+    set_registers(m.cpu(), "display_enable=1");
     sim_advance(*m.sim, 30);
     EXPECT_EQ(m.text(), p.text);
     m.run({0310});  // display off
@@ -54,7 +54,7 @@ TEST_P(WoodstockDisplay, shows) {
 
 TEST(woodstock_display, is_drawn_anew_when_a_state_is_restored) {
     WoodstockMachine m("spice");
-    set_registers(m.act(), "a=01234567890000 display_enable=1");
+    set_registers(m.cpu(), "a=01234567890000 display_enable=1");
     m.shown.fill(~uint64_t{0});
     sim_event(*m.sim, event_restore_done);
     EXPECT_EQ(m.text(), " 1234567890");
@@ -65,7 +65,7 @@ TEST(woodstock_display, is_drawn_anew_when_a_state_is_restored) {
 
 TEST(woodstock_display, tells_only_of_changes) {
     WoodstockMachine m("woodstock");
-    set_registers(m.act(), "a=91234567890123 b=20000000000000 display_enable=1");
+    set_registers(m.cpu(), "a=91234567890123 b=20000000000000 display_enable=1");
     sim_advance(*m.sim, 1200);
     EXPECT_EQ(m.updates, 1);
 }

@@ -1,20 +1,12 @@
-// Every instruction as a manual tells it: the words, the registers before, and what differs after.
-// All other registers must be as they were, but for the program counter and the carry.
-#include <map>
-
+// Every instruction as a manual tells it, and the arithmetic class digit by digit.
+#include "arithmetic_by_text.h"
+#include "engine/woodstock/mnemonics.h"
+#include "instruction_examples.h"
 #include "woodstock_machine.h"
 
 namespace {
 
-struct example {
-    const char* name;
-    const char* words;  // octal, at address 0400
-    const char* before;
-    const char* after;
-};
-void PrintTo(const example& e, std::ostream* out) { *out << e.name << ": " << e.words; }
-
-constexpr example examples[] = {
+constexpr instruction_example examples[] = {
     {"nop", "0000", "carry=1", ""},
     {"hi i'm woodstock", "1760", "", ""},
     {"an illegal word", "1510", "", ""},
@@ -98,180 +90,27 @@ constexpr example examples[] = {
     {"shift right c[ms]", "1776", "c=91234567890123", "c=9123456789123"},
 };
 
-class WoodstockInstruction : public testing::TestWithParam<example> {};
+class WoodstockInstruction : public testing::TestWithParam<instruction_example> {};
 INSTANTIATE_TEST_SUITE_P(manual, WoodstockInstruction, testing::ValuesIn(examples));
 
 TEST_P(WoodstockInstruction, changes_what_the_manual_says) {
-    const example& e = GetParam();
     WoodstockMachine machine("spice"), expected("spice");
-    for (WoodstockMachine* m : {&machine, &expected}) {
-        set_registers(m->act(), "pc=100 a=1 b=2 c=3 y=4 z=5 t=6 decimal=0");
-        set_registers(m->act(), e.before);
-    }
-    int address = 0x100;
-    std::istringstream text(e.words);
-    for (int word; text >> std::oct >> word;) machine.put(address++, {word});
-    const int words = address - 0x100;
-
-    woodstock_state& after = expected.r();
-    after.pc = static_cast<uint16_t>(address);
-    after.prev_carry = words == 1 && after.carry;
-    after.carry = false;
-    set_registers(expected.act(), e.after);
-
-    sim_advance(*machine.sim, static_cast<uint64_t>(words));
-    EXPECT_EQ(all_registers(machine.act()), all_registers(expected.act()));
+    expect_what_the_manual_says(GetParam(), std::ios::oct,
+                                "pc=100 a=1 b=2 c=3 y=4 z=5 t=6 decimal=0", machine, expected);
 }
 
-// The arithmetic class once more, digit by digit as the hardware does it, over random registers.
-enum verb { take, swap, sum, difference, is_zero, not_zero, not_less, shift_l, shift_r };
-struct operation {
-    char to;
-    verb what;
-    char x, y;  // '0': nothing
-    bool one_more = false;
-};
-constexpr operation operations[32] = {
-    {'a', take, '0', '0'},
-    {'b', take, '0', '0'},
-    {'a', swap, 'b', '0'},
-    {'b', take, 'a', '0'},
-    {'a', swap, 'c', '0'},
-    {'a', take, 'c', '0'},
-    {'c', take, 'b', '0'},
-    {'b', swap, 'c', '0'},
-    {'c', take, '0', '0'},
-    {'a', sum, 'a', 'b'},
-    {'a', sum, 'a', 'c'},
-    {'c', sum, 'c', 'c'},
-    {'c', sum, 'a', 'c'},
-    {'a', sum, 'a', '0', true},
-    {'a', shift_l, 'a', '0'},
-    {'c', sum, 'c', '0', true},
-    {'a', difference, 'a', 'b'},
-    {'c', difference, 'a', 'c'},
-    {'a', difference, 'a', '0', true},
-    {'c', difference, 'c', '0', true},
-    {'c', difference, '0', 'c'},
-    {'c', difference, '0', 'c', true},
-    {'0', is_zero, 'b', '0'},
-    {'0', is_zero, 'c', '0'},
-    {'0', not_less, 'a', 'c'},
-    {'0', not_less, 'a', 'b'},
-    {'0', not_zero, 'a', '0'},
-    {'0', not_zero, 'c', '0'},
-    {'a', difference, 'a', 'c'},
-    {'a', shift_r, 'a', '0'},
-    {'b', shift_r, 'b', '0'},
-    {'c', shift_r, 'c', '0'},
-};
-
-struct serial_processor {
-    std::map<char, std::array<int, 14>> regs;
-    bool decimal = false;
-    int carry = 0;
-
-    void load(char name, uint64_t value) {
-        for (int& digit : regs[name]) {
-            digit = static_cast<int>(value & 15);
-            value >>= 4;
-        }
-    }
-    uint64_t value(char name) {
-        uint64_t all = 0;
-        for (int n = 13; n >= 0; --n) all = all << 4 | static_cast<uint64_t>(regs[name].at(n));
-        return all;
-    }
-    int add(int x, int y) {
-        int s = x + y + carry;
-        carry = s > (decimal ? 9 : 15);
-        if (decimal && carry) s += 6;
-        return s & 15;
-    }
-    int subtract(int x, int y) {
-        int s = x + (y ^ 15) + 1 - carry;
-        carry = s <= 15;
-        if (decimal && carry) s += 10;
-        return s & 15;
-    }
-    void execute(const operation& o, int first, int last) {
-        const auto x = regs[o.x], y = regs[o.y], old = regs[o.to];
-        auto& to = regs[o.to];
-        bool any = false;
-        carry = o.one_more;
-        for (int i = first; i <= last; ++i) {
-            const auto n = static_cast<size_t>(i);
-            any |= x[n] != 0;
-            switch (o.what) {
-                case take:
-                    to[n] = x[n];
-                    break;
-                case swap:
-                    to[n] = x[n];
-                    regs[o.x][n] = old[n];
-                    break;
-                case sum:
-                    to[n] = add(x[n], y[n]);
-                    break;
-                case difference:
-                    to[n] = subtract(x[n], y[n]);
-                    break;
-                case not_less:
-                    subtract(x[n], y[n]);
-                    break;
-                case shift_l:
-                    to[n] = i > first ? x[n - 1] : 0;
-                    break;
-                case shift_r:
-                    to[n] = i < last ? x[n + 1] : 0;
-                    break;
-                default:
-                    break;
-            }
-        }
-        if (o.what == is_zero) carry = any;
-        if (o.what == not_zero) carry = !any;
-    }
-};
-
-TEST(woodstock_arithmetic, agrees_with_a_serial_adder) {
-    WoodstockMachine machine("spice");
-    uint64_t seed = 1;
-    const auto random = [&](uint64_t below) {
-        seed = seed * 6364136223846793005 + 1442695040888963407;
-        return (seed >> 33) % below;
-    };
-    const auto random_register = [&](uint64_t radix) {
-        uint64_t reg = 0;
-        for (int n = 0; n < 14; ++n) reg = reg << 4 | random(random(3) ? radix : 1);
-        return reg;
-    };
-    woodstock_state& r = machine.r();
-    for (int round = 0; round < 64; ++round)
-        for (int word = 2; word < 0x400; word += 4) {
-            const uint64_t radix = round % 2 ? 10 : 16;
-            r.a = random_register(radix);
-            r.b = random_register(radix);
-            r.c = random_register(radix);
-            r.p = static_cast<uint8_t>(random(14));
+TEST(woodstock_arithmetic, does_what_its_mnemonics_say) {
+    WoodstockMachine m("spice");
+    expect_arithmetic(
+        m, 14,
+        [](woodstock_state& r, int round, auto random) {
             r.decimal = round % 4 < 3;
-            r.carry = random(2);
-            r.pc = 0x100;
-            r.inst_state = act_instruction;
-            serial_processor x;
-            x.decimal = r.decimal;
-            x.load('a', r.a), x.load('b', r.b), x.load('c', r.c), x.load('0', 0);
-            const int fields[8][2] = {{r.p, r.p}, {0, r.p}, {2, 2},  {0, 2},
-                                      {13, 13},   {3, 12},  {0, 13}, {3, 13}};
-            const auto [first, last] = fields[word >> 2 & 7];
-            machine.run({word});
-            x.execute(operations[word >> 5], first, last);
-            ASSERT_TRUE(r.a == x.value('a') && r.b == x.value('b') && r.c == x.value('c') &&
-                        r.carry == x.carry)
-                << std::oct << "word " << word << std::hex << " decimal " << r.decimal << " a "
-                << r.a << " for " << x.value('a') << " c " << r.c << " for " << x.value('c')
-                << " carry " << r.carry;
-        }
+            r.inst_state = act_instruction;  // a test would take the next word as an address
+            arithmetic_by_text expected = with_pointer(r, 14, random);
+            expected.decimal = r.decimal;
+            return expected;
+        },
+        [](int word) { return woodstock_word_mnemonic(word, 0, false); });
 }
 
 }  // namespace

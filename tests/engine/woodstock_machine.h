@@ -2,54 +2,36 @@
 // display whose characters can be read back, and the chips that a model has beside its processor.
 #pragma once
 
-#include <gtest/gtest.h>
-
-#include <fstream>
-
-#include "engine/memory.h"
 #include "engine/woodstock/woodstock.h"
-#include "registers.h"
+#include "machine.h"
 
-class WoodstockMachine {
+class WoodstockMachine : public Machine<woodstock_state> {
 public:
     explicit WoodstockMachine(const std::string& platform, const std::string& arch_variant = "0",
                               const std::string& chips = "", const std::string& scanner = "") {
-        const std::string path = testing::TempDir() + "woodstock_" + platform + ".qcf";
-        const bool spice = platform == "spice";
-        std::ofstream(path) << "<calcdef version='1.0' arch='woodstock' platform='" << platform
-                            << "' model='test' arch_variant='" << arch_variant << "'><chip id='"
-                            << (spice ? "act" : "rom_0_anode_driver") << "' type='"
-                            << (spice ? "spice_act" : "woodstock_rom_anode_driver") << "'>"
-                            << "<inst_clock freq='196000'/>" << scanner << "<chargen type='segment'"
-                            << " count='9'>" << characters() << "</chargen>"
-                            << "<memory addr_space='inst' base_addr='0' size='4096'/>"
-                               "<memory addr_space='data' base_addr='0' size='64'/></chip>"
-                            << chips << "</calcdef>";
-        std::string error;
-        sim = sim_init(
-            path,
-            [this](int digits, const segment_words& words) {
-                EXPECT_EQ(digits, max_display_digits);
-                shown = words;
-                ++updates;
-            },
-            error);
-        if (!sim) throw std::runtime_error(error);
+        const char* display = platform == "spice"
+                                  ? "id='act' type='spice_act'"
+                                  : "id='rom_0_anode_driver' type='woodstock_rom_anode_driver'";
+        open("<calcdef version='1.0' arch='woodstock' platform='" + platform +
+                 "' model='test' arch_variant='" + arch_variant + "'><chip " + display +
+                 "><inst_clock freq='196000'/>" + scanner + "<chargen type='segment' count='9'>" +
+                 characters() +
+                 "</chargen><memory addr_space='inst' base_addr='0' size='4096'/>"
+                 "<memory addr_space='data' base_addr='0' size='64'/></chip>" +
+                 chips + "</calcdef>",
+             [this](int digits, const segment_words& words) {
+                 EXPECT_EQ(digits, max_display_digits);
+                 shown = words;
+                 ++updates;
+             });
         sim_reset(*sim);
         sim_start(*sim);
     }
 
-    woodstock_state& r() { return woodstock(*sim); }
-    chip& act() { return *sim->chips.front(); }
     chip& find(const char* name) { return *sim_find_chip(*sim, name); }
 
     void put(int address, std::initializer_list<int> words, int bank = 0) {
         for (const int word : words) EXPECT_TRUE(sim_write_rom(*sim, bank, address++, word));
-    }
-    // Puts words at the program counter and runs as many cycles as there are words.
-    void run(std::initializer_list<int> words) {
-        put(r().pc, words);
-        sim_advance(*sim, words.size());
     }
 
     // The display as text: a digit, then its point or comma.
@@ -67,7 +49,6 @@ public:
         return out;
     }
 
-    std::unique_ptr<sim_handle> sim;
     segment_words shown{};
     int updates = 0;
 

@@ -6,6 +6,7 @@
 #include "engine/classic/disassemble.h"
 #include "engine/debug.h"
 #include "engine/record.h"
+#include "engine/run.h"
 
 namespace {
 
@@ -59,10 +60,6 @@ inline void instruction(sim_handle& sim, classic_state& r) {
     classic_display_scan(sim, r);
 }
 
-bool is_watched(const sim_handle& sim) {
-    return sim.record || sim.instruction_hook || sim.debug_flags;
-}
-
 bool classic_execute_instruction(sim_handle& sim) {
     classic_state& r = classic(sim);
     if (r.ext_flag & flag_off) return false;
@@ -72,11 +69,12 @@ bool classic_execute_instruction(sim_handle& sim) {
 
 void classic_run_cycles(sim_handle& sim, uint64_t cycles) {
     classic_state& r = classic(sim);
-    while (cycles && sim.running && !(r.ext_flag & flag_off) && !is_watched(sim))
-        for (uint64_t slice = std::min<uint64_t>(cycles, 256); slice && sim.running; --slice)
-            instruction<false>(sim, r), --cycles;
-    while (cycles-- && sim.running && classic_execute_instruction(sim)) {
-    }
+    if (r.ext_flag & flag_off) return;
+    const auto plain = [&] {
+        instruction<false>(sim, r);
+        return true;
+    };
+    run_cycles(sim, cycles, plain, classic_execute_instruction);
 }
 
 void reset(sim_handle& sim, classic_state& r) {
@@ -170,21 +168,16 @@ std::optional<int> debug_target(sim_handle& sim, int word) {
 
 const processor_ops classic_processor{
     .new_processor = classic_new_processor,
-    .free_processor = nullptr,
     .parse_object_line = classic_parse_object_line,
     .parse_listing_line = classic_parse_listing_line,
     .execute_cycle = classic_execute_instruction,
     .execute_instruction = classic_execute_instruction,
-    .set_bank_group = nullptr,
     .get_max_rom_bank = [](sim_handle&) { return 1; },
     .get_rom_page_size = [](sim_handle&) { return classic_rom_size; },
     .get_max_rom_addr = [](sim_handle&) { return classic_rom_size; },
-    .create_page = nullptr,
-    .destroy_page = nullptr,
     .get_page_info = classic_get_page_info,
     .read_rom = classic_read_rom,
     .write_rom = classic_write_rom,
-    .set_rom_write_enable = nullptr,
     .get_max_ram_addr = [](sim_handle& sim) { return static_cast<int>(classic(sim).ram.size()); },
     .create_ram = classic_create_ram,
     .ram_installed = classic_ram_installed,
@@ -193,8 +186,6 @@ const processor_ops classic_processor{
     .debug_set_pc = debug_set_pc,
     .debug_target = debug_target,
     .debug_boundary = [](sim_handle&) { return true; },
-    .debug_pc = nullptr,
-    .debug_stack_depth = nullptr,
     .disassemble = classic_disassemble,
     .print_state = classic_print_state,
     .run_cycles = classic_run_cycles,

@@ -1,63 +1,45 @@
 #include "engine/classic/mnemonics.h"
 
-#include <cctype>
-
 #include "base/text.h"
 
 namespace {
 
-// The HP factory dialect has the same texts in capitals, but for those that are given.
-std::string spelled(const char* text, const char* factory, int dialect) {
-    if (dialect == 0) return text;
-    if (factory) return factory;
-    std::string capitals = text;
-    for (size_t n = 0; n < capitals.size(); ++n)
-        if (!n || capitals[n - 1] != '%')
-            capitals[n] = static_cast<char>(std::toupper(static_cast<unsigned char>(capitals[n])));
-    return capitals;
-}
-
-constexpr const char* field_mnem[8] = {"p", "m", "x", "w", "wp", "ms", "xs", "s"};
-
-enum arith_kind { plain, sets_carry, test };
-struct arith_row {
-    const char* text;
-    arith_kind kind = plain;
-    const char* factory = nullptr;
-};
-constexpr arith_row arith_info[32] = {
-    {"if b[%s] = 0", test, "IF 0 = B[%s]"},
-    {"0 -> b[%s]"},
-    {"if a >= c[%s]", test},
-    {"if c[%s] >= 1", test, "IF 0 # C[%s]"},
-    {"b -> c[%s]"},
-    {"0 - c -> c[%s]", sets_carry},
-    {"0 -> c[%s]"},
-    {"0 - c - 1 -> c[%s]", sets_carry},
-    {"shift left a[%s]"},
-    {"a -> b[%s]"},
-    {"a - c -> c[%s]", sets_carry},
-    {"c - 1 -> c[%s]", sets_carry},
-    {"c -> a[%s]"},
-    {"if c[%s] = 0", test, "IF 0 = C[%s]"},
-    {"a + c -> c[%s]", sets_carry},
-    {"c + 1 -> c[%s]", sets_carry},
-    {"if a >= b[%s]", test},
-    {"b exchange c[%s]"},
-    {"shift right c[%s]"},
-    {"if a[%s] >= 1", test, "IF 0 # A[%s]"},
-    {"shift right b[%s]"},
-    {"c + c -> c[%s]", sets_carry},
-    {"shift right a[%s]"},
-    {"0 -> a[%s]"},
-    {"a - b -> a[%s]", sets_carry},
-    {"a exchange b[%s]"},
-    {"a - c -> a[%s]", sets_carry},
-    {"a - 1 -> a[%s]", sets_carry},
-    {"a + b -> a[%s]", sets_carry},
-    {"a exchange c[%s]"},
-    {"a + c -> a[%s]", sets_carry},
-    {"a + 1 -> a[%s]", sets_carry},
+constexpr arithmetic_mnemonics arithmetic{
+    {
+        {"if b[%s] = 0", test, "IF 0 = B[%s]"},
+        {"0 -> b[%s]"},
+        {"if a >= c[%s]", test},
+        {"if c[%s] >= 1", test, "IF 0 # C[%s]"},
+        {"b -> c[%s]"},
+        {"0 - c -> c[%s]", sets_carry},
+        {"0 -> c[%s]"},
+        {"0 - c - 1 -> c[%s]", sets_carry},
+        {"shift left a[%s]"},
+        {"a -> b[%s]"},
+        {"a - c -> c[%s]", sets_carry},
+        {"c - 1 -> c[%s]", sets_carry},
+        {"c -> a[%s]"},
+        {"if c[%s] = 0", test, "IF 0 = C[%s]"},
+        {"a + c -> c[%s]", sets_carry},
+        {"c + 1 -> c[%s]", sets_carry},
+        {"if a >= b[%s]", test},
+        {"b exchange c[%s]"},
+        {"shift right c[%s]"},
+        {"if a[%s] >= 1", test, "IF 0 # A[%s]"},
+        {"shift right b[%s]"},
+        {"c + c -> c[%s]", sets_carry},
+        {"shift right a[%s]"},
+        {"0 -> a[%s]"},
+        {"a - b -> a[%s]", sets_carry},
+        {"a exchange b[%s]"},
+        {"a - c -> a[%s]", sets_carry},
+        {"a - 1 -> a[%s]", sets_carry},
+        {"a + b -> a[%s]", sets_carry},
+        {"a exchange c[%s]"},
+        {"a + c -> a[%s]", sets_carry},
+        {"a + 1 -> a[%s]", sets_carry},
+    },
+    {"p", "m", "x", "w", "wp", "ms", "xs", "s"},
 };
 
 // The miscellaneous words: those that have the value in the bits of the mask. The first row that
@@ -128,37 +110,21 @@ const misc_row& find_row(int word, bool hp65) {
     return *row;
 }
 
-constexpr const char* branches[][2] = {
-    {"jsb %s", "JSB %s"},
-    {"go to %s", "GO TO %s"},
-    {"if no carry go to %s", "IF NO CARRY GO TO %s"},
-};
-
 }  // namespace
 
-const char* classic_branch_mnemonic(classic_branch branch, int dialect) {
-    return branches[branch][dialect];
-}
-
-classic_instruction classic_describe(int word, int dialect, bool hp65) {
-    if ((word & 3) == 2) {
-        const arith_row& row = arith_info[word >> 5];
-        const std::string format = spelled(row.text, row.factory, dialect);
-        const std::string field = spelled(field_mnem[word >> 2 & 7], nullptr, dialect);
-        return {format_text(format.c_str(), field.c_str()),
-                row.kind == test ? flow_conditional : flow_none};
-    }
+described_word classic_describe(int word, int dialect, bool hp65) {
+    if ((word & 3) == 2)
+        return {arithmetic.text(word, dialect),
+                arithmetic.row(word).kind == test ? flow_conditional : flow_none};
     const misc_row& row = find_row(word, hp65);
     const bool illegal = row.number_from == 0;
     const std::string format = spelled(row.text, illegal ? row.text : row.factory, dialect);
     return {format_text(format.c_str(), word >> row.number_from), row.flow};
 }
 
-bool classic_can_set_carry(int word) {
-    return (word & 3) == 2 && arith_info[word >> 5].kind == sets_carry;
-}
+bool classic_can_set_carry(int word) { return arithmetic.can_set_carry(word); }
 
-classic_select classic_delayed_select(int word) {
+delayed_select classic_delayed_select(int word) {
     if ((word & 0177) == 0164) return {0x700, (word >> 7) << 8};
     if (word == 01064 || word == 01264) return {0x800, (word >> 7 & 1) << 11};
     return {};

@@ -1,13 +1,9 @@
 // The Classic's state as the instruction trace shows it.
 #include "engine/classic/classic.h"
 #include "engine/debug.h"
+#include "engine/memory.h"
 
 namespace {
-
-void print_register(sim_handle& sim, const char* label, uint64_t value) {
-    log_printf(sim, "%s%014llx\n", label, static_cast<unsigned long long>(value));
-    log_send(sim);
-}
 
 disassembly_state here(const classic_state& r) {
     disassembly_state at;
@@ -34,12 +30,12 @@ void classic_print_state(sim_handle& sim) {
         if (r.s & classic_status(n)) log_printf(sim, " %d", n);
     log_printf(sim, "\n");
     log_send(sim);
-    print_register(sim, "a: ", r.a);
-    print_register(sim, "b: ", r.b);
-    print_register(sim, "c: ", r.c);
-    print_register(sim, "m: ", r.m);
-    if (r.prev_pc < sim.listing_lines.size() && !sim.listing_lines[r.prev_pc].empty())
-        log_printf(sim, "%s\n", sim.listing_lines[r.prev_pc].c_str());
+    log_register(sim, "a: ", r.a);
+    log_register(sim, "b: ", r.b);
+    log_register(sim, "c: ", r.c);
+    log_register(sim, "m: ", r.m);
+    if (const std::string line = sim_source_line(sim, 0, r.prev_pc); !line.empty())
+        log_printf(sim, "%s\n", line.c_str());
     else if (const auto text = sim_disassemble_runtime(sim, 0, here(r)))
         log_printf(sim, "%s\n\n", text->c_str());
     log_send(sim);

@@ -1,10 +1,9 @@
 // How the Cricket executes an instruction, sleeps and wakes, and how it answers events.
-#include <algorithm>
-
 #include "base/clock.h"
 #include "engine/cricket/cricket.h"
 #include "engine/cricket/disassemble.h"
 #include "engine/record.h"
+#include "engine/run.h"
 
 namespace {
 
@@ -72,8 +71,6 @@ inline void cycle(sim_handle& sim, cricket_state& r, const std::array<cricket_op
     if (watched && sim.record) sim_record_retire(sim, r.pc);
 }
 
-bool is_watched(const sim_handle& sim) { return sim.record || sim.instruction_hook; }
-
 bool cricket_execute_instruction(sim_handle& sim) {
     cricket_state& r = cricket(sim);
     const auto& ops = cricket_instructions();
@@ -84,10 +81,11 @@ bool cricket_execute_instruction(sim_handle& sim) {
 void cricket_run_cycles(sim_handle& sim, uint64_t cycles) {
     cricket_state& r = cricket(sim);
     const auto& ops = cricket_instructions();
-    while (cycles && sim.running && !is_watched(sim))
-        for (uint64_t slice = std::min<uint64_t>(cycles, 256); slice && sim.running; --slice)
-            cycle<false>(sim, r, ops), --cycles;
-    while (cycles-- && sim.running) cricket_execute_instruction(sim);
+    const auto plain = [&] {
+        cycle<false>(sim, r, ops);
+        return true;
+    };
+    run_cycles(sim, cycles, plain, cricket_execute_instruction);
 }
 
 void clear(cricket_state& r) {
@@ -204,32 +202,18 @@ std::optional<int> debug_target(sim_handle& sim, int word) {
 
 const processor_ops cricket_processor{
     .new_processor = cricket_new_processor,
-    .free_processor = nullptr,
-    .parse_object_line = nullptr,
-    .parse_listing_line = nullptr,
     .execute_cycle = cricket_execute_instruction,
     .execute_instruction = cricket_execute_instruction,
-    .set_bank_group = nullptr,
     .get_max_rom_bank = [](sim_handle&) { return 1; },
     .get_rom_page_size = [](sim_handle&) { return cricket_page_size; },
     .get_max_rom_addr = [](sim_handle&) { return cricket_rom_size; },
-    .create_page = nullptr,
-    .destroy_page = nullptr,
     .get_page_info = cricket_get_page_info,
     .read_rom = cricket_read_rom,
     .write_rom = cricket_write_rom,
-    .set_rom_write_enable = nullptr,
     .get_max_ram_addr = [](sim_handle&) { return 0; },
-    .create_ram = nullptr,
-    .ram_installed = nullptr,
-    .read_ram = nullptr,
-    .write_ram = nullptr,
     .debug_set_pc = debug_set_pc,
     .debug_target = debug_target,
     .debug_boundary = [](sim_handle&) { return true; },
-    .debug_pc = nullptr,
-    .debug_stack_depth = nullptr,
     .disassemble = cricket_disassemble,
-    .print_state = nullptr,
     .run_cycles = cricket_run_cycles,
 };

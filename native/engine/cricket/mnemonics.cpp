@@ -7,29 +7,43 @@ const int cricket_p_test_map[16] = {1, 11, 8, 0, 5, -1, 9, -1, 4, 2, -1, 3, 7, 6
 
 namespace {
 
-struct arith_row {
-    const char* text;
-    bool sets_carry = false;
+constexpr arithmetic_mnemonics arithmetic{
+    {
+        {"if c[%s] = 0"},
+        {"0 -> c[%s]"},
+        {"c + 1 -> c[%s]", sets_carry},
+        {"c - 1 -> c[%s]", sets_carry},
+        {"if c[%s] # 0"},
+        {"c + c -> c[%s]", sets_carry},
+        {"0 - c -> c[%s]", sets_carry},
+        {"0 - c - 1 -> c[%s]", sets_carry},
+        {"a exchange c[%s]"},
+        {"c -> a[%s]"},
+        {"a + c -> a[%s]", sets_carry},
+        {"a - c -> a[%s]", sets_carry},
+        {"if a >= c[%s]"},
+        {"if a[%s] # 0"},
+        {"a + c -> c[%s]", sets_carry},
+        {"a - c -> c[%s]", sets_carry},
+        {"if a >= b[%s]"},
+        {"0 -> a[%s]"},
+        {"a + 1 -> a[%s]", sets_carry},
+        {"a - 1 -> a[%s]", sets_carry},
+        {"a -> b[%s]"},
+        {"a exchange b[%s]"},
+        {"a + b -> a[%s]", sets_carry},
+        {"a - b -> a[%s]", sets_carry},
+        {"0 -> b[%s]"},
+        {"if b[%s] = 0"},
+        {"b -> c[%s]"},
+        {"b exchange c[%s]"},
+        {"shift right a[%s]"},
+        {"shift left a[%s]"},
+        {"shift right b[%s]"},
+        {"shift right c[%s]"},
+    },
+    {"p", "m", "x", "w", "wp", "ms", "xs", "s"},
 };
-constexpr arith_row cricket_arith_mnem[32] = {
-    {"if c[%s] = 0"},         {"0 -> c[%s]"},
-    {"c + 1 -> c[%s]", true}, {"c - 1 -> c[%s]", true},
-    {"if c[%s] # 0"},         {"c + c -> c[%s]", true},
-    {"0 - c -> c[%s]", true}, {"0 - c - 1 -> c[%s]", true},
-    {"a exchange c[%s]"},     {"c -> a[%s]"},
-    {"a + c -> a[%s]", true}, {"a - c -> a[%s]", true},
-    {"if a >= c[%s]"},        {"if a[%s] # 0"},
-    {"a + c -> c[%s]", true}, {"a - c -> c[%s]", true},
-    {"if a >= b[%s]"},        {"0 -> a[%s]"},
-    {"a + 1 -> a[%s]", true}, {"a - 1 -> a[%s]", true},
-    {"a -> b[%s]"},           {"a exchange b[%s]"},
-    {"a + b -> a[%s]", true}, {"a - b -> a[%s]", true},
-    {"0 -> b[%s]"},           {"if b[%s] = 0"},
-    {"b -> c[%s]"},           {"b exchange c[%s]"},
-    {"shift right a[%s]"},    {"shift left a[%s]"},
-    {"shift right b[%s]"},    {"shift right c[%s]"},
-};
-constexpr const char* cricket_field_mnem[8] = {"p", "m", "x", "w", "wp", "ms", "xs", "s"};
 
 // The miscellaneous words by bits 2..5: sixteen texts by bits 6..9, or one with an operand. A
 // missing text prints as the word.
@@ -57,7 +71,7 @@ constexpr texts registers = {
     nullptr,
     "dsp -> a",
 };
-constexpr texts cricket_hardware_mnem = {
+constexpr texts watch = {
     "cl -> a", "a -> cl (rs)", "a -> cl", "cl -> dsp", "a -> al", "sw -> a",
     "a -> sw", "sw -> dsp",    "sw dec",  "al -> dsp", "sw inc",  "a -> dsp",
     "al -> a", "sw start",     "sw stop", "al toggle",
@@ -84,7 +98,7 @@ constexpr misc_row misc[16] = {
     {nullptr},
     {nullptr, "delayed rom %d"},
     {nullptr},
-    {&cricket_hardware_mnem},
+    {&watch},
 };
 enum : int { group_set_p = 3, group_load_constant = 6 };
 constexpr int keys_to_rom_address = 0220, return_word = 0520;
@@ -97,14 +111,8 @@ flow_type flow_of(int word, const misc_row& row) {
 
 }  // namespace
 
-const char* cricket_branch_mnemonic(cricket_branch branch) {
-    constexpr const char* branches[] = {"jsb %s", "go to %s", "if no carry go to %s"};
-    return branches[branch];
-}
-
-cricket_instruction cricket_describe(int word) {
-    if ((word & 3) == 2)
-        return {format_text(cricket_arith_mnem[word >> 5].text, cricket_field_mnem[word >> 2 & 7])};
+described_word cricket_describe(int word) {
+    if ((word & 3) == 2) return {arithmetic.text(word, 0)};
     const int group = word >> 2 & 15, n = word >> 6;
     const misc_row& row = misc[group];
     const char* text = row.table ? (*row.table)[n] : row.text;
@@ -114,6 +122,4 @@ cricket_instruction cricket_describe(int word) {
     return {format_text(text, operand), flow_of(word, row)};
 }
 
-bool cricket_can_set_carry(int word) {
-    return (word & 3) == 2 && cricket_arith_mnem[word >> 5].sets_carry;
-}
+bool cricket_can_set_carry(int word) { return arithmetic.can_set_carry(word); }

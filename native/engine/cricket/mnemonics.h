@@ -4,23 +4,14 @@
 
 #include <string>
 
-#include "engine/disassembler.h"
+#include "engine/octal_disassembler.h"
 
-enum cricket_branch { cricket_jsb, cricket_goto, cricket_if_no_carry };
+inline constexpr branch_mnemonics cricket_branches{"jsb %s", "go to %s", "if no carry go to %s"};
 
-// With one "%s" in the place of the target.
-const char* cricket_branch_mnemonic(cricket_branch);
-
-struct cricket_instruction {
-    std::string text;  // of a word that is no branch, with its operand
-    flow_type flow = flow_none;
-};
-cricket_instruction cricket_describe(int word);
+described_word cricket_describe(int word);
 
 // Whether carry can be set after the word, other than by a test.
 bool cricket_can_set_carry(int word);
-
-constexpr bool cricket_is_delayed_rom(int word) { return (word & 077) == 064; }
 
 // The pointer that a code stands for, in "5 -> p" and in "if p # 4"; -1: none. The processor
 // compares with other values than the text says, which shows the code.

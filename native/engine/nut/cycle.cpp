@@ -78,9 +78,9 @@ inline void clock_chips(sim_handle& sim, nut_reg& r) {
         for (chip* c : sim.cycle_chips) c->detail->cycle_fn(sim, *c);
 }
 
-inline size_t fetch(nut_reg& r, unsigned address) {
+inline int fetch(nut_reg& r, unsigned address) {
     r.prev_pc = static_cast<uint16_t>(address);
-    return r.fetch[address >> 12][address & 0xFFF] & size_t{0x3FF};
+    return r.fetch[address >> 12][address & 0xFFF];
 }
 
 inline void begin_word(nut_reg& r) {
@@ -88,14 +88,14 @@ inline void begin_word(nut_reg& r) {
     r.carry = false;
 }
 
-inline void execute(sim_handle& sim, nut_reg& r, size_t word) {
+inline void execute(sim_handle& sim, nut_reg& r, int word) {
     begin_word(r);
     r.pc = static_cast<uint16_t>(r.prev_pc + 1);
-    r.op_fcn[word](sim, r, static_cast<int>(word));
+    r.op_fcn[static_cast<size_t>(word)](sim, r, word);
 }
 
 int fetch_second_word(nut_reg& r) {
-    return static_cast<int>(fetch(r, r.inst_state == inst_cxisa ? r.cxisa_addr : r.pc));
+    return fetch(r, r.inst_state == inst_cxisa ? r.cxisa_addr : r.pc);
 }
 
 // A cycle that may be a special one, or that somebody watches. True while awake.
@@ -115,7 +115,7 @@ bool attended_cycle(sim_handle& sim, nut_reg& r) {
     if (r.fo_cycle) nut_tone_cycle(sim, r);
 
     const bool starts = r.inst_state == inst_normal;
-    const int word = starts ? static_cast<int>(fetch(r, r.pc)) : fetch_second_word(r);
+    const int word = starts ? fetch(r, r.pc) : fetch_second_word(r);
     if (sim.record) sim_record_fetch(sim, starts, r.active_bank[r.prev_pc >> 12], r.prev_pc, word);
     if (starts && sim.instruction_hook) sim.instruction_hook(sim);
     if (sim_get_debug_flag(sim, debug_flag_trace)) nut_print_state(sim);
@@ -127,7 +127,7 @@ bool attended_cycle(sim_handle& sim, nut_reg& r) {
         begin_word(r);
         r.pc = static_cast<uint16_t>(nut_pop(sim, r));
     } else {
-        execute(sim, r, static_cast<size_t>(word));
+        execute(sim, r, word);
     }
     ++sim.cycle_count;
     if (sim.record && r.inst_state == inst_normal) sim_record_retire(sim, r.pc);
@@ -303,7 +303,6 @@ const processor_ops nut_processor{
     .set_rom_write_enable = nut_set_rom_write_enable,
     .get_max_ram_addr = [](sim_handle&) { return nut_ram_size; },
     .create_ram = nut_create_ram,
-    .ram_installed = nullptr,
     .read_ram = nut_read_ram,
     .write_ram = nut_write_ram,
     .debug_set_pc = debug_set_pc,
@@ -313,8 +312,6 @@ const processor_ops nut_processor{
             // A pause belongs to its instruction.
             return nut(sim).inst_state == inst_normal && !nut(sim).ce_pause_cycles;
         },
-    .debug_pc = nullptr,
-    .debug_stack_depth = nullptr,
     .disassemble = nut_disassemble,
     .print_state = nut_print_state,
     .run_cycles = nut_run_cycles,

@@ -3,6 +3,8 @@
 #include <cstdio>
 
 #include "engine/calcdef.h"
+#include "engine/instruction.h"
+#include "engine/nut/mnemonics.h"
 #include "engine/nut/nut.h"
 #include "engine/record.h"
 
@@ -14,11 +16,6 @@ void bad_op(sim_handle&, nut_reg& r, int word) {
 
 namespace {
 
-void note(sim_handle& sim, flow_note what) {
-    if (sim.record) [[unlikely]]
-        sim_record_flow(sim, what);
-}
-
 void push(nut_reg& r, int address) {
     r.stack = {static_cast<uint16_t>(address), r.stack[0], r.stack[1], r.stack[2]};
 }
@@ -29,11 +26,7 @@ int pop(nut_reg& r) {
     return top;
 }
 
-constexpr int none = -1;
-// The number that a word's operand stands for, in instructions on status bits, pointers, flags and
-// rotations.
-constexpr std::array<int, 16> tmap{3, 4, 5, 10, 8, 6, 11, none, 2, 9, 7, 13, 1, 12, 0, none};
-constexpr int operand(int word) { return tmap[static_cast<size_t>(word >> 6)]; }
+constexpr int operand(int word) { return nut_operands[word >> 6]; }
 constexpr uint16_t operand_bit(int word) { return static_cast<uint16_t>(1 << operand(word)); }
 
 void op_nop(nut_reg&) {}
@@ -143,15 +136,15 @@ void op_return_if_no_carry(sim_handle& sim, nut_reg& r, int word) {
 }
 void op_pop(sim_handle& sim, nut_reg& r, int) {
     pop(r);
-    note(sim, note_stack_edited);
+    sim_record_flow(sim, note_stack_edited);
 }
 void op_push_c(sim_handle& sim, nut_reg& r, int) {
     push(r, r.c_addr());
-    note(sim, note_stack_edited);
+    sim_record_flow(sim, note_stack_edited);
 }
 void op_pop_c(sim_handle& sim, nut_reg& r, int) {
     put(r.c, field(3, 6), static_cast<uint64_t>(pop(r)) << 12);
-    note(sim, note_stack_edited);
+    sim_record_flow(sim, note_stack_edited);
 }
 
 // Constants from ROM arrive with the next cycle.
@@ -196,17 +189,6 @@ void op_ce_pause(sim_handle& sim, nut_reg& r, int word) {
     r.ce_pause_cycles = static_cast<uint32_t>(frequency * seconds / 56);
     r.attention = true;
     put(r.c, field(0, 2), 0);
-}
-
-// A handler as the table wants it, from a function that takes what it needs.
-template <auto op>
-void run(sim_handle& sim, nut_reg& r, int word) {
-    if constexpr (std::is_invocable_v<decltype(op), nut_reg&>)
-        op(r);
-    else if constexpr (std::is_invocable_v<decltype(op), nut_reg&, int>)
-        op(r, word);
-    else
-        op(sim, r, word);
 }
 
 struct instruction {
@@ -287,14 +269,17 @@ std::array<nut_op, 1024> make_instructions() {
     const auto enter = [&](int word, nut_op op) { table[static_cast<size_t>(word)] = op; };
     for (int n = 0; n < 16; ++n) {
         for (const auto& [word, op] : digit_groups) enter(word | n << 6, op);
-        if (operand(n << 6) == none) continue;
+        if (operand(n << 6) < 0) continue;
         for (const auto& [word, op] : operand_groups) enter(word | n << 6, op);
     }
     for (const auto& [word, op] : instructions) enter(word, op);
     for (int n = 0; n < 256; ++n) {
         enter(n << 2 | 1, run<op_long_branch>);
         enter(n << 2 | 2, nut_arithmetic[static_cast<size_t>(n)]);
-        enter(n << 2 | 3, n & 1 ? run<op_jc> : run<op_jnc>);
+    }
+    for (int n = 0; n < 128; ++n) {
+        enter(n << 3 | 3, run<op_jnc>);
+        enter(n << 3 | 7, run<op_jc>);
     }
     return table;
 }
@@ -303,11 +288,11 @@ std::array<nut_op, 1024> make_instructions() {
 
 void nut_push(sim_handle& sim, nut_reg& r, int address) {
     push(r, address);
-    note(sim, note_call);
+    sim_record_flow(sim, note_call);
 }
 
 int nut_pop(sim_handle& sim, nut_reg& r) {
-    note(sim, note_return);
+    sim_record_flow(sim, note_return);
     return pop(r);
 }
 

@@ -39,9 +39,6 @@ const spelling nut_arith_mnem[32] = {
 };
 constexpr int first_with_carry = 9, last_with_carry = 27;
 
-// What the operand of a miscellaneous word means, by its bits 6..9.
-constexpr int tmap[16] = {3, 4, 5, 10, 8, 6, 11, -1, 2, 9, 7, 13, 1, 12, 0, -1};
-
 const spelling nut_op00[16] = {
     {"nop", "NOP", "NOP", "NOP"},
     {"wrrom", "WMLDL", "WROM", "WMLDL"},
@@ -130,7 +127,7 @@ const char* const zenrom_flags[16] = {
 struct misc_row {
     const spelling* table;
     spelling text;
-    bool mapped;  // the operand stands in tmap
+    bool mapped;  // the operand stands in nut_operands
     int other = -1;
     spelling other_text{};
 };
@@ -187,7 +184,7 @@ std::string misc_mnemonic(int word, int dialect, bool voyager) {
     if (n == row.other) text = row.other_text[d];
     if (group == group_test_flag && dialect == 3 && zenrom_flags[n]) text = zenrom_flags[n];
     if (!text) return format_text("con $%03x", static_cast<unsigned>(word));
-    return format_text(text, row.mapped ? tmap[n] : n);
+    return format_text(text, row.mapped ? nut_operands[n] : n);
 }
 
 const spelling branch_mnem[3][3] = {

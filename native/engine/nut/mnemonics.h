@@ -4,6 +4,10 @@
 
 #include <string>
 
+// The number that bits 9..6 of a word stand for in instructions on status bits, pointers, flags and
+// rotations; -1: none.
+inline constexpr int nut_operands[16] = {3, 4, 5, 10, 8, 6, 11, -1, 2, 9, 7, 13, 1, 12, 0, -1};
+
 // One word that is no branch, with its operand: "a=a+c   w", "lc 5", "rtn". The constant of "ldi"
 // is the next word's business.
 std::string nut_word_mnemonic(int word, int dialect, bool voyager);

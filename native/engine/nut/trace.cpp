@@ -1,15 +1,7 @@
 // The Nut's state as the instruction trace shows it.
 #include "engine/debug.h"
+#include "engine/memory.h"
 #include "engine/nut/nut.h"
-
-namespace {
-
-void print_register(sim_handle& sim, const char* label, uint64_t value) {
-    log_printf(sim, "%s%014llx\n", label, static_cast<unsigned long long>(value));
-    log_send(sim);
-}
-
-}  // namespace
 
 void nut_print_state(sim_handle& sim) {
     const nut_reg& r = nut(sim);
@@ -22,19 +14,18 @@ void nut_print_state(sim_handle& sim) {
     log_printf(sim, "\n");
     log_send(sim);
 
-    print_register(sim, "a=", r.a);
-    print_register(sim, "b=", r.b);
-    print_register(sim, "c=", r.c);
-    print_register(sim, "m=", r.m);
-    print_register(sim, "n=", r.n);
+    log_register(sim, "a=", r.a);
+    log_register(sim, "b=", r.b);
+    log_register(sim, "c=", r.c);
+    log_register(sim, "m=", r.m);
+    log_register(sim, "n=", r.n);
     log_printf(sim, "stack:");
     for (int address : r.stack) log_printf(sim, " %04x", address);
     log_printf(sim, "\n");
 
     const int bank = r.active_bank[r.prev_pc >> 12];
-    const auto line = static_cast<size_t>(bank * nut_page_count * nut_page_size + r.prev_pc);
-    if (line < sim.listing_lines.size() && !sim.listing_lines[line].empty())
-        log_printf(sim, "%s", sim.listing_lines[line].c_str());
+    if (const std::string line = sim_source_line(sim, bank, r.prev_pc); !line.empty())
+        log_printf(sim, "%s", line.c_str());
     else if (const auto text =
                  sim_disassemble_runtime(sim, 0, bank, r.prev_pc, r.inst_state, !r.carry))
         log_printf(sim, "pc=%04x: %s", r.prev_pc, text->c_str());

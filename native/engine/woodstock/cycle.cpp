@@ -8,6 +8,7 @@
 #include "engine/calcdef.h"
 #include "engine/debug.h"
 #include "engine/record.h"
+#include "engine/run.h"
 #include "engine/woodstock/disassemble.h"
 #include "engine/woodstock/printer.h"
 #include "engine/woodstock/woodstock.h"
@@ -123,10 +124,6 @@ inline bool word_cycle(sim_handle& sim, state& r) {
     return true;
 }
 
-bool is_watched(const sim_handle& sim) {
-    return sim.record || sim.instruction_hook || sim.debug_flags;
-}
-
 bool woodstock_execute_cycle(sim_handle& sim) {
     state& r = woodstock(sim);
     return is_watched(sim) ? word_cycle<true>(sim, r) : word_cycle<false>(sim, r);
@@ -134,13 +131,8 @@ bool woodstock_execute_cycle(sim_handle& sim) {
 
 void woodstock_run_cycles(sim_handle& sim, uint64_t cycles) {
     state& r = woodstock(sim);
-    while (cycles && sim.running && !is_watched(sim))
-        for (uint64_t slice = std::min<uint64_t>(cycles, 256); slice && sim.running; --slice) {
-            if (!word_cycle<false>(sim, r)) return;
-            --cycles;
-        }
-    while (cycles-- && sim.running && woodstock_execute_cycle(sim)) {
-    }
+    const auto plain = [&] { return word_cycle<false>(sim, r); };
+    run_cycles(sim, cycles, plain, woodstock_execute_cycle);
 }
 
 bool woodstock_execute_instruction(sim_handle& sim) {

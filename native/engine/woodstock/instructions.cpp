@@ -2,17 +2,14 @@
 // own, and so have the data registers.
 #include <algorithm>
 
+#include "engine/instruction.h"
 #include "engine/record.h"
+#include "engine/woodstock/mnemonics.h"
 #include "engine/woodstock/woodstock.h"
 
 namespace {
 
 using state = woodstock_state;
-
-void note(sim_handle& sim, flow_note what) {
-    if (sim.record) [[unlikely]]
-        sim_record_flow(sim, what);
-}
 
 constexpr int operand(int word) { return word >> 6; }
 constexpr uint16_t operand_status(int word) { return status(operand(word)); }
@@ -28,7 +25,7 @@ void op_nop(state&) {}
 void go_to(state& r, int address) { r.pc = static_cast<uint16_t>((r.pc & 07400) | address); }
 
 void op_jsb(sim_handle& sim, state& r, int word) {
-    note(sim, note_call);
+    sim_record_flow(sim, note_call);
     r.stack[static_cast<size_t>(r.sp)] = r.pc;
     r.sp ^= 1;
     go_to(r, word >> 2);
@@ -77,14 +74,11 @@ void op_clear_status(sim_handle& sim, state& r, int) {
 void op_if_s_set(state& r, int word) { test(r, r.s & operand_status(word)); }
 void op_if_s_clear(state& r, int word) { test(r, !(r.s & operand_status(word))); }
 
-// The pointer. Its values hide behind the operand.
-constexpr uint8_t p_set[16] = {14, 4, 7, 8, 11, 2, 10, 12, 1, 3, 13, 6, 0, 9, 5, 14};
-constexpr uint8_t p_test[16] = {4, 8, 12, 2, 9, 1, 6, 3, 1, 13, 5, 0, 11, 10, 7, 4};
-
+// The pointer.
 void step_down(state& r) { r.p = r.p == 0 ? 13 : r.p - 1; }
 
 void op_set_p(sim_handle& sim, state& r, int word) {
-    r.p = p_set[operand(word)];
+    r.p = static_cast<uint8_t>(woodstock_set_p[operand(word)]);
     if (r.p > 13 && !r.has(variant::printing_hp10))
         woodstock_complain(sim, r, "invalid set p, operand encoding is %02o\n",
                            static_cast<unsigned>(operand(word)));
@@ -116,7 +110,7 @@ bool is_p_0_after_two_increments(sim_handle& sim, state& r) {
     return r.p == 0;
 }
 bool is_p(sim_handle& sim, state& r, int word) {
-    const int value = p_test[operand(word)];
+    const int value = woodstock_tested_p[operand(word)];
     if (value == 0 && r.p_change[1] == 1 && r.p_change[2] == 1)
         return is_p_0_after_two_increments(sim, r);
     return r.p == value;
@@ -199,17 +193,6 @@ void op_bank_3_on(state& r) {
 }
 void op_bank_3_off(state& r) { r.bank3 = false; }
 
-// A handler as the table wants it, from a function that takes what it needs.
-template <auto op>
-void run(sim_handle& sim, state& r, int word) {
-    if constexpr (std::is_invocable_v<decltype(op), state&>)
-        op(r);
-    else if constexpr (std::is_invocable_v<decltype(op), state&, int>)
-        op(r, word);
-    else
-        op(sim, r, word);
-}
-
 struct instruction {
     int word;
     woodstock_op op;
@@ -281,7 +264,7 @@ constexpr instruction four_bank_instructions[] = {
 
 void woodstock_return(sim_handle& sim, state& r) {
     r.sp ^= 1;
-    note(sim, note_return);
+    sim_record_flow(sim, note_return);
     r.pc = r.stack[static_cast<size_t>(r.sp)];
 }
 

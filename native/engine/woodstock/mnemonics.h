@@ -4,12 +4,14 @@
 
 #include <string>
 
-#include "engine/disassembler.h"
+#include "engine/octal_disassembler.h"
 
-enum woodstock_branch { woodstock_jsb, woodstock_goto, woodstock_goto_if_no_carry, woodstock_then };
+inline constexpr branch_mnemonics woodstock_branches{"jsb %s", "go to %s", "if n/c go to %s"};
+inline constexpr const char* woodstock_then = "  then go to %s";  // the second word of a test
 
-// With one "%s" in the place of the target.
-const char* woodstock_branch_mnemonic(woodstock_branch, int dialect);
+// The pointer's value that an operand stands for, in tests and in "p <- n".
+inline constexpr int woodstock_tested_p[16] = {4, 8, 12, 2, 9, 1, 6, 3, 1, 13, 5, 0, 11, 10, 7, 4};
+inline constexpr int woodstock_set_p[16] = {14, 4, 7, 8, 11, 2, 10, 12, 1, 3, 13, 6, 0, 9, 5, 14};
 
 // A word that is no branch, with its operand: "a + c -> a[x]", "load constant 5", "return".
 // "select rom" has one "%s" for its target. With four ROM banks, a few words switch them.
@@ -22,6 +24,5 @@ bool woodstock_can_set_carry(int word);
 // A test takes the word behind it as the address to go to.
 bool woodstock_is_test(int word);
 
-constexpr bool woodstock_is_delayed_rom(int word) { return (word & 077) == 064; }
 constexpr bool woodstock_is_select_rom(int word) { return (word & 077) == 040; }
 constexpr int woodstock_rom_operand(int word) { return word >> 6; }
