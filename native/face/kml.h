@@ -33,7 +33,7 @@ struct kml_rgb_t {
 enum class kml_orientation { none, horizontal, vertical };
 
 enum class kml_command_kind {
-    map = 1,  // arg: host key, arg2: button
+    map,  // arg: host key, arg2: button
     press,
     release,
     setflag,
@@ -42,6 +42,13 @@ enum class kml_command_kind {
     ifflag,
     ifpressed,
 };
+// As the file names them, in the same order.
+inline constexpr const char* kml_command_keywords[] = {
+    "map", "press", "release", "setflag", "resetflag", "menuitem", "ifflag", "ifpressed",
+};
+inline const char* kml_keyword(kml_command_kind kind) {
+    return kml_command_keywords[static_cast<size_t>(kind)];
+}
 
 struct kml_command_t {
     kml_command_kind kind{};

@@ -7,32 +7,13 @@ namespace {
 std::string command_text(const std::vector<kml_command_t>& commands) {
     std::string out;
     for (const kml_command_t& command : commands) {
-        switch (command.kind) {
-            case kml_command_kind::map:
-                out += format_text("map %d %d", command.arg, command.arg2);
-                break;
-            case kml_command_kind::press:
-                out += format_text("press %d ", command.arg);
-                break;
-            case kml_command_kind::release:
-                out += format_text("release %d ", command.arg);
-                break;
-            case kml_command_kind::setflag:
-                out += format_text("setflag %d ", command.arg);
-                break;
-            case kml_command_kind::resetflag:
-                out += format_text("resetflag %d ", command.arg);
-                break;
-            case kml_command_kind::menuitem:
-                out += format_text("menuitem %d ", command.arg);
-                break;
-            case kml_command_kind::ifflag:
-            case kml_command_kind::ifpressed:
-                out += command.kind == kml_command_kind::ifflag ? "ifflag " : "ifpressed ";
-                out += format_text("%d ", command.arg) + command_text(command.then_list);
-                if (!command.else_list.empty()) out += "else " + command_text(command.else_list);
-                out += " end";
-                break;
+        out += format_text("%s %d ", kml_keyword(command.kind), command.arg);
+        if (command.kind == kml_command_kind::map) out += format_text("%d", command.arg2);
+        if (command.kind == kml_command_kind::ifflag ||
+            command.kind == kml_command_kind::ifpressed) {
+            out += command_text(command.then_list);
+            if (!command.else_list.empty()) out += "else " + command_text(command.else_list);
+            out += " end";
         }
         // Words need something between them; "map" and "end" bring no blank of their own.
         if (out.back() != ' ') out += ' ';

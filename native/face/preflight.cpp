@@ -12,28 +12,6 @@
 namespace {
 constexpr size_t longest_model = 63;
 
-const char* keyword(kml_command_kind kind) {
-    switch (kind) {
-        case kml_command_kind::map:
-            return "map";
-        case kml_command_kind::press:
-            return "press";
-        case kml_command_kind::release:
-            return "release";
-        case kml_command_kind::setflag:
-            return "setflag";
-        case kml_command_kind::resetflag:
-            return "resetflag";
-        case kml_command_kind::menuitem:
-            return "menuitem";
-        case kml_command_kind::ifflag:
-            return "ifflag";
-        case kml_command_kind::ifpressed:
-            return "ifpressed";
-    }
-    return "";
-}
-
 // The first command that only the original host program of such skins understands.
 const kml_command_t* unsupported(const std::vector<kml_command_t>& commands) {
     for (const auto& command : commands) {
@@ -51,7 +29,7 @@ bool commands_supported(const kml_t& kml, std::string& message) {
     for (const auto& rule : kml.scancodes)
         if (const auto* command = unsupported(rule.commands)) {
             message = format_text("Unsupported KML command '%s' in scancode %d.",
-                                  keyword(command->kind), rule.scancode);
+                                  kml_keyword(command->kind), rule.scancode);
             return false;
         }
     for (const auto& button : kml.buttons)

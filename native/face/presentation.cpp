@@ -90,15 +90,19 @@ int next_serial() {
     return ++counter;
 }
 
-}  // namespace
-
-void install(qd_face_presentation& presentation, const kml_t& kml, qd_face_build build) {
+void start(qd_face_presentation& presentation, const kml_t& kml, qd_face_build build) {
     presentation.build = std::move(build);
     presentation.layout_serial = next_serial();
     presentation.live_pixels = presentation.build.face_pixels;
     presentation.repaint = true;
     presentation.press_pictures.clear();
     presentation.key_of_button.assign(kml.buttons.size(), std::nullopt);
+}
+
+}  // namespace
+
+void install(qd_face_presentation& presentation, const kml_t& kml, qd_face_build build) {
+    start(presentation, kml, std::move(build));
     const auto& keys = presentation.build.layout.keys;
     for (size_t i = 0; i < keys.size(); i++) {
         const bool changes = keys[i].overlaid || presentation.face->keys[i].pressed_art;
@@ -128,12 +132,7 @@ void install(qd_face_presentation& presentation, const kml_t& kml, qd_png_skin& 
         placed.default_position = control->default_position;
         layout.switches.push_back(placed);
     }
-    presentation.build = std::move(build);
-    presentation.layout_serial = next_serial();
-    presentation.live_pixels = presentation.build.face_pixels;
-    presentation.repaint = true;
-    presentation.press_pictures.clear();
-    presentation.key_of_button.assign(kml.buttons.size(), std::nullopt);
+    start(presentation, kml, std::move(build));
     for (size_t button = 0; button < skin.pressed_buttons.size(); ++button) {
         if (skin.pressed_buttons[button].empty()) continue;
         presentation.key_of_button[button] = button;
