@@ -1,4 +1,5 @@
 // Attribute values of definition files: numbers and their ranges.
+#include <algorithm>
 #include <cmath>
 #include <cstdarg>
 
@@ -27,6 +28,11 @@ const number_range* range_of(std::string_view attribute) {
         if (attribute == range.attribute) return &range;
     return nullptr;
 }
+
+// Blanks in front align columns: user_keycode=" 11" below "-11".
+std::optional<int64_t> integer(std::string_view value) {
+    return parse_integer(value.substr(std::min(value.find_first_not_of(' '), value.size())));
+}
 }  // namespace
 
 const std::string* definition_element::find(std::string_view name) const {
@@ -37,7 +43,7 @@ const std::string* definition_element::find(std::string_view name) const {
 
 int definition_element::number(std::string_view name) const {
     const std::string* value = find(name);
-    return value ? static_cast<int>(parse_integer(*value).value_or(0)) : 0;
+    return value ? static_cast<int>(integer(*value).value_or(0)) : 0;
 }
 
 bool definition_reader::fail(const char* format, ...) {
@@ -65,7 +71,7 @@ bool check_attribute_values(definition_reader& reader, std::string_view element,
         if (name == "number" && element == "flag") continue;  // there it is a name
         const number_range* range = range_of(name);
         if (!range) continue;
-        const auto number = parse_integer(value);
+        const auto number = integer(value);
         if (!number || *number < range->lowest || *number > range->highest)
             return reader.fail("invalid numeric attribute '%s'", value.c_str());
     }

@@ -290,7 +290,7 @@ const element_rule* find_element_rule(std::string_view name, std::string_view pa
 
 bool read_element(definition_reader& reader, const element_rule& rule, const element& at) {
     for (const auto& [name, value] : at.attributes)
-        if (!has_word(rule.attributes, name) && !is_notice(rule.name, name))
+        if (*rule.attributes && !has_word(rule.attributes, name) && !is_notice(rule.name, name))
             warning("unknown attribute '%s' in '%s' element\n", printable(name).c_str(), rule.name);
     return rule.read(reader, at);
 }

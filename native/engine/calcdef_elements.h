@@ -34,7 +34,7 @@ struct definition_reader {
 struct element_rule {
     const char* name;
     const char* parents;     // separated by blanks; empty: the root
-    const char* attributes;  // the known ones; others draw a warning
+    const char* attributes;  // the known ones; others draw a warning, where any are known
     bool (*read)(definition_reader&, const definition_element&);
 };
 

@@ -190,6 +190,7 @@ TEST(Definition, GoodOnesLoad) {
              toy_definition("", "<chip type='woodstock_rom'/>"),
              machine("arch='NUT' platform='Voyager' model='12c' unheard='of'", nut_clock),
              nut(nut_clock + many(262140, "<hybrid/>")),
+             keyboard("<key hw_keycode=' 0x12' user_keycode=' 11'/>"),  // aligned with "-11"
          })
         EXPECT_EQ(refusal_of_text(text), "loaded") << text.substr(0, 400);
 }
@@ -200,7 +201,7 @@ TEST(Definition, DescribesDisplayAndData) {
         "<lcd digits='2' segments='3'><digit digit='1'><segment segment='b' reg='10' bit='55'/>"
         "<segment segment='c' reg='9' bit='-1'/></digit></lcd>",
         "<chip id='dots' type='woodstock_ram'><chargen type='bitmap' count='4'>"
-        "<char id='0x41'>.* **</char></chargen></chip>"));
+        "<char id='0x41'>.* **</char><char id=\"'&amp;'\">*<!-- -->...</char></chargen></chip>"));
     sim_handle sim;
     std::string error;
     const auto def = calcdef_load(sim, file.path, error);
@@ -208,6 +209,7 @@ TEST(Definition, DescribesDisplayAndData) {
     EXPECT_EQ(calcdef_data_limit(*def), 32);
     EXPECT_EQ((*calcdef_get_char_gen(*def, "rom_0_anode_driver"))['0'], 0x3Fu);
     EXPECT_EQ((*calcdef_get_char_gen(*def, "dots"))['A'], 7u);
+    EXPECT_EQ((*calcdef_get_char_gen(*def, "dots"))['&'], 8u);
     EXPECT_FALSE(calcdef_get_char_gen(*def, "Dots"));
     const auto segment = calcdef_get_lcd_segment(*def, 1, 1);
     ASSERT_TRUE(segment);

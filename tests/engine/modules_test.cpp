@@ -106,6 +106,19 @@ TEST(modules, pages_hold_what_the_file_says) {
     }
 }
 
+TEST(modules, are_in_sight_whatever_bank_a_rambox_has_switched) {
+    NutMachine m("coconut");
+    written_module rambox = pages("8rk1 8b2rk1 9rk1 9b2rk1", hardware_rambox);
+    rambox.custom = 1;
+    ASSERT_TRUE(install(m, rambox, 0));
+    EXPECT_EQ(m.r().rom_word(0x9000), written_page::word(3, 0));
+    plugin_module* module = install(m, pages("8 9"), 1);
+    ASSERT_TRUE(module);
+    EXPECT_EQ(m.r().rom_word(0x9000), written_page::word(1, 0));
+    EXPECT_TRUE(sim_remove_module(*m.sim, *module));
+    EXPECT_EQ(m.r().rom_word(0x9000), written_page::word(3, 0));
+}
+
 TEST(modules, a_port_takes_one_module) {
     NutMachine m("coconut");
     std::string error;

@@ -122,6 +122,18 @@ TEST(nut_printer, prints_a_full_buffer_by_itself) {
     EXPECT_EQ(*sim_register(*m.printer, "buffer"), 0xB6u);
 }
 
+// Spaces of double width can take a whole line and more, and then the buffer stays full.
+TEST(nut_printer, makes_room_for_the_next_byte) {
+    PrinterMachine m;
+    m.send("\xD4\xE0\xB7" + std::string(42, 'A'));
+    EXPECT_EQ(m.lines.size(), 2u);
+    m.send("B");
+    ASSERT_EQ(m.lines.size(), 3u);
+    EXPECT_EQ(m.lines[2], dots(std::string(11, ' ') + "A", 2));
+    EXPECT_EQ(*sim_register(*m.printer, "count"), 42u);
+    EXPECT_EQ(*sim_register(*m.printer, "buffer", 41), uint64_t{'B'});
+}
+
 TEST(nut_printer, answers_flags_switch_and_keys) {
     PrinterMachine m;
     std::string flags;

@@ -92,6 +92,8 @@ void helios_eol(chip& c, helios_state& h, bool right_justify) {
 }
 
 void collect(chip& c, helios_state& h, uint8_t byte) {
+    // Still full when wide spaces took the whole line.
+    while (h.count == buffer_size) helios_eol(c, h, h.status & status_right_justify);
     if (!h.count) {
         h.mode = static_cast<uint8_t>((h.status & status_double_width ? double_width : 0) |
                                       (h.status & status_column_mode ? column_mode : 0) |
@@ -192,7 +194,7 @@ constexpr reg_detail helios_reg_detail[] = {
     reg<&helios_state::flags>("flags", 3, 2),
     reg<&helios_state::status>("status", 16, 2),
     reg<&helios_state::mode>("mode", 3, 16),
-    reg<&helios_state::count>("count", 8, 16, buffer_size - 1),  // a full buffer is printed at once
+    reg<&helios_state::count>("count", 8, 16, buffer_size),
     reg<&helios_state::buffer>("buffer", 8, 16),
 };
 

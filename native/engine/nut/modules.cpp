@@ -96,6 +96,7 @@ void fill_pages(sim_handle& sim, plugin_module& module, const module_file& file,
         const mod1_page& page = file.pages[n];
         const auto [bank, at] = places[n];
         sim_create_page(sim, bank, at, page.ram, &module);
+        if (bank == 0) nut_select_bank(nut(sim), at, 0);  // a RAMBOX below may have switched
         nut_page& created = *nut(sim).page_at(bank, at);
         created.words = page.words;
         created.origin = static_cast<int>(n);
@@ -176,6 +177,7 @@ bool sim_remove_module(sim_handle& sim, plugin_module& module) {
     if (std::ranges::any_of(sim.chips, belongs)) return false;
     sim_program_remove_module(sim, module);
     sim_remove_module_pages(sim, module);
+    sim_rambox_reconfigure(sim);
     sim_record_rom_changed(sim, "Module removed");
     std::erase_if(sim.modules, [&](const auto& one) { return one.get() == &module; });
     return true;
