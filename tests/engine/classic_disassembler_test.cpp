@@ -55,6 +55,19 @@ TEST(classic_listing, follows_branches) {
                    {{"delayed rom 3", flow_none, 0}, {"nop", flow_jump, 0x300}});
 }
 
+TEST(classic_listing, of_the_hp65_keeps_selects_for_the_next_branch) {
+    ClassicMachine m("2");
+    expect_listing(m, 0x200, {00764, 01264, 01250, 00756, 00517, 00515, 00517, 00420},
+                   {{"delayed rom 3", flow_none, 0},
+                    {"delayed group 1", flow_none, 0},
+                    {"m -> c", flow_none, 0},
+                    {"c + 1 -> c[w]", flow_none, 0},
+                    {"if no carry go to %s", flow_conditional, 0xB53},
+                    {"jsb %s", flow_call, 0x353},
+                    {"go to %s", flow_jump, 0x253},
+                    {"select rom 2", flow_jump, 0x208}});
+}
+
 TEST(classic_listing, has_two_dialects) {
     const struct {
         int word;

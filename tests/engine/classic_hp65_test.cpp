@@ -172,4 +172,15 @@ TEST(hp65_debugger, moves_the_delayed_selects_along) {
     EXPECT_EQ(m.r().rom_address(), 0xB53);
 }
 
+TEST(hp65_trace, shows_where_a_branch_goes) {
+    Hp65 m;
+    std::string text;
+    m.sim->on_trace = [&](const std::string& part) { text += part; };
+    m.run({00764, 01264, 00000});
+    sim_set_debug_flag(*m.sim, debug_flag_trace, true);
+    m.run({00517});
+    EXPECT_NE(text.find("go to 0-5523\n"), std::string::npos) << text;
+    EXPECT_EQ(m.r().rom_address(), 05523);
+}
+
 }  // namespace

@@ -5,15 +5,16 @@
 
 namespace {
 
+// The HP-65 has selects waiting at all times.
 disassembly_state here(const classic_state& r) {
     disassembly_state at;
     at.address = r.prev_pc;
     at.carry_clear = !r.carry;
-    if (r.del_rom_flag) {
+    if (r.del_rom_flag || r.is_hp65()) {
         at.delayed_mask |= 0x700;
         at.delayed_value |= r.del_rom << 8;
     }
-    if (r.del_group_flag) {
+    if (r.del_group_flag || r.is_hp65()) {
         at.delayed_mask |= 0x800;
         at.delayed_value |= r.del_group << 11;
     }
