@@ -32,6 +32,10 @@ INSTANTIATE_TEST_SUITE_P(
         sequence{"any key wakes it when the display is on", "coconut",
                  "DISP OFF awake +18 awake CHK key", "off on 1 k18"},
         sequence{"a waiting key keeps it awake", "coconut", "DISP +18 OFF awake", "on"},
+        sequence{"fast fingers lose no key to sleep", "coconut",
+                 "DISP +18 +33 -18 RST RST RST CHK OFF awake CHK key", "0 on 1 k33"},
+        sequence{"only ON keeps it awake when it is off", "coconut",
+                 "+18 +33 -18 RST RST RST CHK OFF awake -33 +24 OFF awake", "0 off on"},
 
         sequence{"a key", "voyager", "CHK +18 CHK key -18 CHK RST CHK", "0 1 k18 1 0"},
         sequence{"a held key stays", "voyager", "+18 RST CHK", "1"},

@@ -142,9 +142,12 @@ void nut_restore_keyboard(sim_handle& sim, nut_reg& r) {
     if (r.kb_state != kb_idle) r.kb_state = kb_released;
 }
 
-// A key that is still waiting keeps the processor awake.
+// A key that is still waiting keeps the processor awake, and so does one that went down before the
+// last one went up: CHK KB told the release of that one, and has yet to tell of the new key.
 void nut_keyboard_at_sleep(nut_reg& r) {
-    if (r.kb_state == kb_pressed) r.awake = true;
+    const bool untold = r.coconut_keyboard && r.kb_state == kb_released &&
+                        (r.display_on ? lowest_held(r) != 0 : r.held(nut_on_key));
+    if (r.kb_state == kb_pressed || untold) r.awake = true;
     if (r.kb_state == kb_wait) end_of_wait(r);
 }
 
