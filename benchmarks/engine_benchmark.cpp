@@ -11,16 +11,13 @@
 
 namespace {
 
-bool awake(const sim_handle& sim) {
-    static const int reg = sim_find_register(*sim.chips.front(), "awake");
-    uint64_t value = 0;
-    return sim_read_register(*sim.chips.front(), reg, 0, value) && value;
-}
-
-// Until the calculator sleeps and waits for the next key.
+// Until the calculator sleeps and waits for the next key: its cycles do not count on.
 void finish(sim_handle& sim) {
-    do sim_advance(sim, 50);
-    while (awake(sim));
+    uint64_t before;
+    do {
+        before = sim.cycle_count;
+        sim_advance(sim, 100);
+    } while (sim.cycle_count != before);
 }
 
 void press(sim_handle& sim, int key) {
