@@ -20,11 +20,6 @@ const arch_info& get_arch_info(int arch) {
     return architectures[arch > 0 && arch < static_cast<int>(std::size(architectures)) ? arch : 0];
 }
 
-const char* get_platform_name(int platform) {
-    return platforms[platform > 0 && platform < static_cast<int>(std::size(platforms)) ? platform
-                                                                                       : 0];
-}
-
 int find_arch_by_name(std::string_view name) {
     for (int n = 1; n < static_cast<int>(std::size(architectures)); ++n)
         if (equal_ignoring_case(name, architectures[n].name)) return n;

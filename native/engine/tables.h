@@ -32,9 +32,8 @@ struct arch_info {
     int word_bits;  // bit times of one word cycle
 };
 
-const arch_info& get_arch_info(int arch);  // row 0, "unknown", for a number outside the table
-const char* get_platform_name(int platform);
-int find_arch_by_name(std::string_view name);      // 0 when unknown
+const arch_info& get_arch_info(int arch);      // row 0, "unknown", for a number outside the table
+int find_arch_by_name(std::string_view name);  // 0 when unknown
 int find_platform_by_name(std::string_view name);  // 0 when unknown
 
 // The bits of a definition's arch_variant. The low ones mean something else on each architecture.

@@ -184,13 +184,13 @@ TEST(nut_record, tells_the_debugger_of_fetches_and_flow) {
 }
 
 TEST(nut_object_file, reads_lines_and_skips_the_rest) {
-    const auto line = nut_parse_object_line("1Abf:3e0");
+    const auto line = nut_processor.parse_object_line("1Abf:3e0");
     ASSERT_TRUE(line);
     EXPECT_EQ(line->banks, 1u);
     EXPECT_EQ(line->address, 0x1ABF);
     EXPECT_EQ(line->word, 0x3E0);
     for (const char* other : {"# 34567", "", "1234:56", "1234-567", "12g4:567", "1234:5x7"})
-        EXPECT_FALSE(nut_parse_object_line(other)) << other;
+        EXPECT_FALSE(nut_processor.parse_object_line(other)) << other;
 }
 
 }  // namespace

@@ -136,6 +136,8 @@ TEST(nut_pages, take_words_only_as_they_allow) {
     sim_create_page(*m.sim, 0, 8, true, &module);
     sim_create_page(*m.sim, 0, 9, false, &module);
     EXPECT_TRUE(sim_set_rom_page_origin(*m.sim, 0, 8, 3));
+    EXPECT_EQ(sim_get_rom_page_origin(*m.sim, 0, 8), 3);
+    EXPECT_EQ(sim_get_rom_page_origin(*m.sim, 0, 0), -1) << "the calculator's own";
     const auto wrom = [&](uint64_t address) {
         m.r().c = address << 12 | 0x7AB;
         m.run({0x040});

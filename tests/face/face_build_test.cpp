@@ -217,6 +217,46 @@ TEST(FaceOpen, RefusalsSayWhatToChange) {
     }
 }
 
+TEST(FacePicture, AnnunciatorsOfADotMatrixArePaintedIntoIt) {
+    const std::string digits = "digits 4 20 15 20 30\n";
+    std::string dots = rich_face;
+    dots.replace(dots.find(digits), dots.find("annunciator 1") - dots.find(digits),
+                 "matrix 90 15\n");
+    OpenedSkin skin(dots);
+    ASSERT_TRUE(skin.shown) << skin.message;
+    const Picture before = skin.shown->live_pixels;
+    EXPECT_FALSE(qd_face_matrix_annunciator(*skin.shown, 3, 0xFFFF0000)) << "there is none";
+    EXPECT_EQ(skin.shown->live_pixels.pixels, before.pixels);
+
+    ASSERT_TRUE(qd_face_matrix_annunciator(*skin.shown, 1, 0xFFFF0000));
+    const qd_rect place{20, 50, 30, 10};
+    int inked = 0;
+    for (int y = 0; y < before.height; ++y)
+        for (int x = 0; x < before.width; ++x) {
+            if (pixel(skin.shown->live_pixels, x, y) == pixel(before, x, y)) continue;
+            ++inked;
+            EXPECT_TRUE(x >= place.x && x < place.right() && y >= place.y && y < place.bottom());
+            EXPECT_GE(pixel(skin.shown->live_pixels, x, y) >> 16 & 255, 0x9Cu) << "redder";
+        }
+    EXPECT_GT(inked, 10);
+    OpenedSkin with_digits(rich_face);
+    EXPECT_FALSE(qd_face_matrix_annunciator(*with_digits.shown, 1, 0xFFFF0000));
+}
+
+TEST(FacePicture, SegmentsCoverACellOfAnySize) {
+    const OpenedSkin skin(rich_face);
+    ASSERT_TRUE(skin.shown) << skin.message;
+    EXPECT_FALSE(qd_face_segment_coverage(*skin.shown, 0, 60));
+    const auto coverage = qd_face_segment_coverage(*skin.shown, 40, 60);
+    ASSERT_TRUE(coverage);
+    ASSERT_EQ(coverage->segments.size(), 2u);
+    EXPECT_EQ(coverage->segments[1].bit, 1u << ('g' - 'a'));
+    std::vector<uint8_t> mask;
+    qd_segment_coverage_mask(*coverage, coverage->segments[0].bit, mask);
+    EXPECT_EQ(mask.at(8 * 40 + 20), 255) << "twice as far down as in the face's own cell";
+    EXPECT_EQ(mask.at(28 * 40 + 20), 0);
+}
+
 TEST(FaceOpen, ASkinTakesOnlyFacesWithItsOwnControls) {
     OpenedSkin skin(rich_face);
     ASSERT_TRUE(skin.shown) << skin.message;

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/disassembler.h"
+#include "disassembly.h"
 #include "engine/tables.h"
 
 namespace {
@@ -34,12 +34,7 @@ std::string disassembled(const std::vector<int>& words, bool carry_clear) {
     disassembly_state at;
     at.address = 64;
     at.carry_clear = carry_clear;
-    const auto d = sim_disassemble(sim, 0, at);
-    if (!d) return "";
-    std::string text = d->text;
-    if (const size_t target = text.find("%s"); target != std::string::npos)
-        text.replace(target, 2, std::to_string(d->target));
-    return text;
+    return text_with_target(sim, at);
 }
 
 std::vector<int> assembled(const std::string& source) {

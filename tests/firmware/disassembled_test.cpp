@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "assemble.h"
-#include "engine/disassembler.h"
+#include "disassembly.h"
 #include "engine/tables.h"
 
 namespace {
@@ -32,12 +32,7 @@ protected:
         disassembly_state at;
         at.address = start;
         at.carry_clear = carry_clear;
-        const auto d = sim_disassemble(sim, 0, at);
-        if (!d) return "";
-        std::string text = d->text;
-        if (const size_t target = text.find("%s"); target != std::string::npos)
-            text.replace(target, 2, std::to_string(d->target));
-        return text;
+        return text_with_target(sim, at);
     }
 
     processor_ops ops;

@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "assemble.h"
+#include "disassembly.h"
 #include "engine/memory.h"
 #include "engine/tables.h"
 
@@ -175,11 +176,7 @@ TEST(woodstock_assembler, gives_every_word_back_from_its_text) {
                     state.address = 0100;
                     state.carry_clear = kind == 1;
                     state.word_state = kind == 2;
-                    const disassembly d = *sim_disassemble(*m.sim, 0, state);
-                    std::string text = d.text;
-                    if (const size_t target = text.find("%s"); target != std::string::npos)
-                        text.replace(target, 2, std::to_string(d.target));
-                    return text;
+                    return text_with_target(*m.sim, state);
                 };
                 const std::string text = text_of(word);
                 std::string error;

@@ -7,6 +7,7 @@
 #include "engine/debug.h"
 #include "engine/nut/disassemble.h"
 #include "engine/nut/nut.h"
+#include "engine/object_line.h"
 #include "engine/record.h"
 
 namespace {
@@ -287,8 +288,7 @@ void nut_wake(sim_handle& sim, nut_reg& r) {
 const processor_ops nut_processor{
     .new_processor = nut_new_processor,
     .free_processor = nut_free_processor,
-    .parse_object_line = nut_parse_object_line,
-    .parse_listing_line = [](std::string_view) { return std::optional<rom_line>(); },
+    .parse_object_line = [](std::string_view line) { return parse_address_and_word(line, 16, 3); },
     .execute_cycle = nut_execute_cycle,
     .execute_instruction = nut_execute_instruction,
     .set_bank_group = nut_set_bank_group,

@@ -192,7 +192,6 @@ void nut_tone_cycle(sim_handle&, nut_reg&);  // ends a tone whose changes stoppe
 void nut_stop_tone(nut_reg&);
 
 extern const std::span<const reg_detail> nut_cpu_reg_detail;
-std::optional<rom_line> nut_parse_object_line(std::string_view line);
 void nut_print_state(sim_handle&);
 
 // Memory operations for the engine's ROM and RAM interface.

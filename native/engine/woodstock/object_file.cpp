@@ -1,22 +1,11 @@
 // Lines of Woodstock object files, "[banks]ADDR:WORD" in octal, and of their listings.
+#include "engine/object_line.h"
+
 #include <cstdio>
 
 #include "engine/woodstock/woodstock.h"
 
 namespace {
-
-struct octal {
-    int value = 0;
-    bool valid = true;
-
-    explicit octal(std::string_view digits) {
-        for (const char c : digits) {
-            valid = c >= '0' && c <= '7';
-            if (!valid) return;
-            value = value * 8 + (c - '0');
-        }
-    }
-};
 
 std::optional<rom_line> refuse(const char* complaint, std::string_view line) {
     std::fprintf(stderr, "%s in object line '%.*s'\n", complaint, static_cast<int>(line.size()),
@@ -50,22 +39,20 @@ std::optional<rom_line> woodstock_parse_object_line(std::string_view line) {
     if (!banks) return refuse("invalid bank", line);
     if (rest.size() != 9 && rest.size() != 10) return std::nullopt;
     if (rest[4] != ':') return refuse("no colon", line);
-    const octal address(rest.substr(0, 4)), word(rest.substr(5, 4));
-    if (!address.valid) return refuse("invalid address", line);
-    if (!word.valid) return refuse("invalid opcode", line);
-    return rom_line{*banks, address.value, word.value};
+    const auto address = parse_digits(rest.substr(0, 4), 8),
+               word = parse_digits(rest.substr(5, 4), 8);
+    if (!address) return refuse("invalid address", line);
+    if (!word) return refuse("invalid opcode", line);
+    return rom_line{*banks, *address, *word};
 }
 
 std::optional<rom_line> woodstock_parse_listing_line(std::string_view line) {
     constexpr size_t word_column = 9, address_column = 15, digits = 4;
     if (line.size() < address_column + digits) return std::nullopt;
-    const octal address(line.substr(address_column, digits));
-    const octal word(line.substr(word_column, digits));
-    if (!address.valid || !word.valid) {
-        const octal& wrong = address.valid ? word : address;
-        std::fprintf(stderr, "invalid %s %o\n", address.valid ? "opcode" : "address",
-                     static_cast<unsigned>(wrong.value));
-        return std::nullopt;
-    }
-    return rom_line{1, address.value, word.value};
+    const auto address =
+        parse_digits(line.substr(address_column, digits), 8, "invalid address %o\n");
+    if (!address) return std::nullopt;
+    const auto word = parse_digits(line.substr(word_column, digits), 8, "invalid opcode %o\n");
+    if (!word) return std::nullopt;
+    return rom_line{1, *address, *word};
 }
