@@ -1,5 +1,4 @@
 // Builds the memory and the chips that a definition names.
-#include <algorithm>
 #include <ranges>
 
 #include "base/text.h"

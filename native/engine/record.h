@@ -75,7 +75,6 @@ struct sim_record {
 
     program_timer timer;
     program_stepping program;
-    uint64_t command_cycle_base = 0;  // cycle_count at the debugger's last command
 
     bool profiling = false;
     bool profiling_now = false;  // profiling was on at this instruction's fetch

@@ -57,7 +57,6 @@ struct program_stepping : program_run {
     std::vector<program_breakpoint> breakpoints;  // in order
     bool breakpoints_suspended = false;
     bool observation_flag = false;  // somebody shows the program while it runs
-    bool prefix_seen = false;       // the first key of an SST that has two
     program_position display_position;
     bool display_fresh = false;  // show it as it stands, not as it was last seen running
 };

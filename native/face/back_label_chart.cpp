@@ -1,7 +1,5 @@
 #include "face/back_label_chart.h"
 
-#include <iterator>
-
 namespace {
 
 constexpr uint32_t gold = 0xFFF3AD36, white = 0xFFF0F0EB;

@@ -1,7 +1,6 @@
 // The display of skins that show 84 x 16 dots in place of digits, with room for the annunciators.
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <string_view>
 
 #include "face/fonts.h"

@@ -1,7 +1,6 @@
 #include "face/key_labels.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "face/pixel_geometry.h"
 

@@ -1,6 +1,5 @@
 #include "face/queries.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace {

@@ -2,8 +2,6 @@
 // assembler reads the same tables backwards.
 #pragma once
 
-#include <string>
-
 #include "engine/octal_disassembler.h"
 
 inline constexpr branch_mnemonics classic_branches{"jsb %s", "go to %s", "if no carry go to %s"};

@@ -2,8 +2,6 @@
 // same tables backwards.
 #pragma once
 
-#include <string>
-
 #include "engine/octal_disassembler.h"
 
 inline constexpr branch_mnemonics cricket_branches{"jsb %s", "go to %s", "if no carry go to %s"};

@@ -1,8 +1,6 @@
 // The board as a whole: how its parts hang together, and time passing.
 #include "engine/lowpower/board.h"
 
-#include <cmath>
-
 #include "engine/lowpower/board_parts.h"
 
 namespace {

@@ -5,7 +5,7 @@ namespace {
 
 // A frame is three bursts as a start, then twelve bits of two halves each: a burst in the first
 // half is a 1, in the second a 0. Four bits correct errors, eight are the byte.
-constexpr unsigned frame_slots = 30, start_slots = 3, frame_bits = 12, check_bits = 4;
+constexpr unsigned frame_slots = 30, start_slots = 3, frame_bits = 12;
 constexpr unsigned carrier_periods = 14;  // of a half-bit
 
 unsigned timer2_period(const lp_pic& p) { return (p.mem[sfr::pr2] + 1u) * pic_timer2_prescale(p); }

@@ -1,5 +1,4 @@
 // What the rest of the program asks of a low-power board, and does with it.
-#include <cmath>
 
 #include "engine/calcdef.h"
 #include "engine/lowpower/board_parts.h"

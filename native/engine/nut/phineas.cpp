@@ -2,8 +2,6 @@
 // each, and an interval timer. It calls the processor when one of them wants attention.
 #include "engine/nut/phineas.h"
 
-#include <utility>
-
 #include "base/log.h"
 #include "engine/nut/nut.h"
 #include "engine/record.h"

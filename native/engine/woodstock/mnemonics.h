@@ -2,8 +2,6 @@
 // them, and the assembler reads the same tables backwards.
 #pragma once
 
-#include <string>
-
 #include "engine/octal_disassembler.h"
 
 inline constexpr branch_mnemonics woodstock_branches{"jsb %s", "go to %s", "if n/c go to %s"};
