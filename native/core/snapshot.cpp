@@ -9,6 +9,7 @@
 #include "engine/modules.h"
 #include "engine/nut/module_pages.h"
 #include "engine/tables.h"
+#include "engine/woodstock/printer.h"
 
 namespace {
 
@@ -212,6 +213,8 @@ bool restore_contents(sim_handle& sim, const MachineSnapshot& saved, std::string
         return false;
     if (qd_lp_present(sim) && !qd_lp_state_valid(sim))
         return refuse(error, "The saved state belongs to another version of the firmware.");
+    if (const chip* pick = sim_find_chip(sim, "PICK"); pick && !pick_state_valid(*pick))
+        return refuse(error, "The saved state is damaged: the printer cannot be in such a state.");
     sim_event(sim, event_restore_done);
     return true;
 }

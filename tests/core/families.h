@@ -35,7 +35,7 @@ inline std::string family_definition(const std::string& machine, const std::stri
     return text + "</keyboard></calcdef>";
 }
 
-inline const std::array<Family, 9>& families() {
+inline const std::array<Family, 10>& families() {
     const auto act = [](const std::string& id, const std::string& type, const std::string& more) {
         return "<chip id='" + id + "' type='" + type +
                "'><inst_clock freq='196000'/><chargen type='segment' count='8'>"
@@ -65,7 +65,7 @@ inline const std::array<Family, 9>& families() {
         "<memory addr_space='inst' base_addr='0' size='4096'/>"
         "<memory addr_space='data' base_addr='0' size='8'/>"
         "<memory addr_space='data' base_addr='64' size='16'/></chip>";
-    static const std::array<Family, 9> all{{
+    static const std::array<Family, 10> all{{
         {"Voyager", "15c", family_definition("arch='nut' platform='voyager' model='15c'", voyager)},
         {"HP-41", "41c", family_definition("arch='nut' platform='coconut' model='41c'", coconut),
          "key_down held_keys kb_state ext_flag awake"},
@@ -76,6 +76,12 @@ inline const std::array<Family, 9>& families() {
          family_definition("arch='woodstock' platform='hawkeye' model='67'",
                            act("rom_0_anode_driver", "woodstock_rom_anode_driver",
                                "<chip id='crc' type='woodstock_crc'/>"))},
+        {"HP-97", "97",
+         family_definition("arch='woodstock' platform='topcat' model='97'",
+                           act("rom_0_anode_driver", "woodstock_rom_anode_driver",
+                               "<chip id='crc' type='woodstock_crc'/>"
+                               "<chip id='pick' type='woodstock_pick'><chargen type='bitmap' "
+                               "count='1'><char id='0'>*</char></chargen></chip>"))},
         {"Spice", "34c",
          family_definition("arch='woodstock' platform='spice' model='34c'",
                            act("act", "spice_act", ""))},

@@ -170,6 +170,7 @@ TEST_F(Rebuild, TellsWhatCalculatorsHave) {
         {"15c", 0},
         {"41c", capability::hp41},
         {"67", capability::card_reader},
+        {"97", capability::card_reader | capability::printer},
         {"65", capability::card_reader},
         {"27", capability::printer | capability::infrared},  // on a low-power board
     };

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <random>
 #include <set>
 #include <sstream>
@@ -51,11 +52,13 @@ std::string difference(const Contents& a, const Contents& b) {
     return text;
 }
 
-// Puts values into everything that takes them. The card in a reader, a stopwatch and the model that
-// a board plays belong to more than a register.
+// Puts values into everything that takes them. The card in a reader, the keys and the way of a
+// printer, a stopwatch and the model that a board plays belong to more than a register.
 void scramble(sim_handle& sim, unsigned seed) {
-    const std::set<std::string> apart{"inserted", "write_protect", "write_blocked", "dirty",
-                                      "word",     "sw_started",    "image",         "type"};
+    const std::set<std::string> apart{"inserted",  "write_protect", "write_blocked", "dirty",
+                                      "word",      "sw_started",    "image",         "type",
+                                      "key_head",  "key_tail",      "key_count",     "cr_timer",
+                                      "home_timer"};
     std::mt19937_64 random(seed);
     for (const auto& one : sim.chips)
         for (size_t reg = 0; reg < one->detail->regs.size(); ++reg) {
@@ -224,6 +227,18 @@ TEST_F(SavedStates, AreRefusedWithAReasonWhenSomethingIsWrong) {
     mini.write("state.qsv", good);
     EXPECT_TRUE(qd_state_restore(*app, path));
     EXPECT_EQ(qd_state_notice(), "");
+}
+
+TEST_F(SavedStates, HaveAPrinterWhoseKeysBelongTogether) {
+    const Family& family = *std::ranges::find(families(), std::string_view("HP-97"), &Family::name);
+    const auto app = open(family);
+    ASSERT_TRUE(qd_state_save(*app, path));
+    std::string bad = file();
+    const std::string_view tail = "name=\"key_tail\">0";
+    ASSERT_NE(bad.find(tail), std::string::npos);
+    mini.write("state.qsv", bad.replace(bad.find(tail) + tail.size() - 1, 1, "3"));
+    EXPECT_FALSE(qd_state_restore(*app, path));
+    EXPECT_NE(qd_state_notice().find("printer"), std::string::npos) << qd_state_notice();
 }
 
 TEST_F(SavedStates, BringTheirModules) {

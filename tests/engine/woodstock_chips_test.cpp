@@ -234,7 +234,7 @@ TEST_F(Printer, keeps_seven_keys) {
     }
     EXPECT_EQ(read, "1234567");
     m.run({00070});
-    EXPECT_EQ(m.r().c, 0x110u) << "an empty ring shows what lies at its head";
+    EXPECT_EQ(m.r().c, 0x770u) << "an empty ring gives the last key again";
 }
 
 TEST_F(Printer, shows_the_paper_button_on_flag_1) {

@@ -234,6 +234,15 @@ TEST(woodstock_power, off_stops_everything_and_on_starts_anew) {
     EXPECT_EQ(m.r().ram[5], 8u);
 }
 
+TEST(woodstock_power, leaves_the_other_switches_where_they_stand) {
+    WoodstockMachine m("woodstock");
+    sim_event(*m.sim, m.cpu(), event_set_flag, flag_1, 1);
+    sim_event(*m.sim, m.cpu(), event_set_flag, flag_power_off, 1);
+    sim_event(*m.sim, m.cpu(), event_set_flag, flag_power_off, 0);
+    sim_advance(*m.sim, 1);
+    EXPECT_EQ(m.r().s, 0);
+}
+
 TEST(woodstock_memory, is_cleared_but_where_it_is_continuous) {
     for (const char* variant : {"0", "0x08"}) {
         WoodstockMachine m("spice", variant);

@@ -148,8 +148,7 @@ void switch_power(sim_handle& sim, state& r, bool off) {
     if (off == ((r.ext_flag & flag_bit(flag_power_off)) != 0)) return;
     r.ext_flag ^= flag_bit(flag_power_off);
     if (off) return woodstock_display_dark(sim, r);
-    woodstock_reset(sim, r);
-    for (chip* one : {r.crc_chip, r.pick_chip})
+    for (chip* one : {r.act_chip, r.crc_chip, r.pick_chip})
         if (one) sim_event(sim, *one, event_reset);
 }
 
@@ -277,7 +276,6 @@ void woodstock_reset(sim_handle& sim, woodstock_state& r) {
     r.carry = r.prev_carry = false;
     r.a = r.b = r.c = r.y = r.z = r.t = 0;
     r.s = 0;
-    if (sim.platform == platform_woodstock) r.ext_flag &= ~flag_bit(flag_1);
     r.p = 0;
     r.p_change = {};
     r.display_enable = r.display_14_digit = false;

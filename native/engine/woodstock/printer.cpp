@@ -131,7 +131,9 @@ void op_print_characters(sim_handle& sim, woodstock_state& r, int) {
 
 void pick_read(sim_handle&, woodstock_state& r) {
     pick& p = pick_of(r);
-    r.c = static_cast<uint64_t>(p.keycode[static_cast<size_t>(p.key_head)]) << 4;
+    const int last_read = (p.key_head + most_keys - 1) % most_keys;
+    const auto at = static_cast<size_t>(p.key_count ? p.key_head : last_read);
+    r.c = static_cast<uint64_t>(p.keycode[at]) << 4;
     if (p.key_count == 0) return;
     --p.key_count;
     p.key_head = (p.key_head + 1) % most_keys;
