@@ -8,7 +8,6 @@
 namespace {
 
 constexpr size_t most_breakpoints = 100;
-constexpr uint32_t rom_step_limit = 8192;
 
 using table = std::vector<program_breakpoint>;
 
@@ -59,9 +58,8 @@ bool sim_program_cycle(sim_handle& sim, program_position at) {
         place->enabled = false;
         return true;
     }
-    const auto limit =
-        at.in_rom() ? rom_step_limit : static_cast<uint32_t>(sim_debug_user_step_limit(sim));
-    if (!program.firmware || at.step < 1 || at.step > limit) return false;
+    const int limit = at.in_rom() ? rom_step_limit : sim_debug_user_step_limit(sim);
+    if (!program.firmware || at.step < 1 || at.step > static_cast<uint32_t>(limit)) return false;
     if (!there) return insert(program.breakpoints, place, at);
     program.breakpoints.erase(place);
     return true;

@@ -27,6 +27,8 @@ enum class program_layout {
     hp95c,
 };
 
+constexpr int rom_step_limit = 8192;  // of a program in a module
+
 struct program_firmware {
     const char* model;
     program_layout layout;

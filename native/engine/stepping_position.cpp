@@ -174,7 +174,6 @@ void sim_register_hp41_steps(hp41_step_fn pointer_step, hp41_step_fn rom_step) {
 
 program_position program_position_of(sim_handle& sim, const program_firmware& firmware,
                                      bool at_hook) {
-    constexpr int rom_step_limit = 8192;
     program_position at;
     if (firmware.layout == program_layout::hp41)
         at = hp41_position(sim, at_hook);
