@@ -20,7 +20,9 @@ constexpr double still_enough = 1;  // longer than a blinking display stays the 
 void run(qdq_app& app, uint64_t cycles) {
     while (cycles) {
         const uint64_t part = std::min(cycles, input_due_in(app));
+        const uint64_t before = app.machine.sim->cycle_count;
         sim_advance(*app.machine.sim, part);
+        app.clock.asleep = app.machine.sim->cycle_count == before;
         app.clock.cycles += part;
         cycles -= part;
         input_deliver(app);

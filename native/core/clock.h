@@ -10,6 +10,7 @@ struct Clock {
     double speed = 1;          // times as fast as the real machine; 0: as fast as possible
     double owed = 0;           // seconds that did not make up a whole cycle yet
     uint64_t cycles = 0;       // that the calculator was given, awake or asleep
+    bool asleep = false;       // in the last of them
     double still_seconds = 0;  // for how long nothing has happened in it
     int64_t host_clock = 0;    // as last told to the clock chip, in microseconds; 0: not yet
 };

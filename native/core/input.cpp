@@ -10,6 +10,40 @@
 namespace {
 // How many cycles a calculator needs to notice a key, pressed or released.
 uint64_t noticing_time(const qdq_app& app) { return has_rollover(app.machine) ? 200 : 100; }
+// One that works for longer than this runs a program, and that may want keys.
+constexpr uint64_t longest_work = 4000;
+
+// While a calculator works on a key it misses the next one. Then it sleeps, or its LEDs, which were
+// dark, shine again.
+bool works(const qdq_app& app) {
+    const auto& sim = *app.machine.sim;
+    if (!sim.running || sim_in_pse(sim) || app.clock.cycles >= app.input.at_work_until)
+        return false;
+    if (has_rollover(app.machine)) return !app.clock.asleep;
+    const auto& display = app.machine.display;
+    return std::all_of(display.begin(), display.end(), [](uint64_t word) { return !word; });
+}
+
+bool is_down(const qdq_app& app, int key) {
+    const auto& down = app.machine.keys_down;
+    return std::find(down.begin(), down.end(), key) != down.end();
+}
+
+// ON works together with the key that is pressed while it is held.
+bool goes_with_on(const qdq_app& app, int key) {
+    const auto on = qd_keymap(app).find("ON");
+    return on && (key == *on || is_down(app, *on));
+}
+
+// The first step that can be taken. A press may have to wait, and then the key before it may go up.
+std::deque<Input::Step>::iterator next_step(qdq_app& app) {
+    auto& waiting = app.input.waiting;
+    const auto first = waiting.begin();
+    if (!first->alone || !works(app) || goes_with_on(app, first->key)) return first;
+    return std::find_if(first, waiting.end(), [&](const Input::Step& step) {
+        return !step.pressed && is_down(app, step.key);
+    });
+}
 
 bool contains(const kml_xy_t& corner, const kml_wh_t& size, int x, int y) {
     return x >= corner.x && y >= corner.y && x < corner.x + size.w && y < corner.y + size.h;
@@ -34,12 +68,16 @@ void apply(qdq_app& app, const Input::Step& step) {
     }
     if (step.key == paper_key(app.skin.kml)) qd_paper_key(app, step.pressed);
     sim_key(*app.machine.sim, step.key, step.pressed);
-    app.input.next_at = app.clock.cycles + noticing_time(app);
+    // What sleeps has noticed that its key went up.
+    const bool told = !step.pressed && has_rollover(app.machine);
+    app.input.next_at = app.clock.cycles + (told ? 1 : noticing_time(app));
+    app.input.at_work_until = app.clock.cycles + longest_work;
+    app.clock.asleep = false;
     app.clock.still_seconds = 0;
 }
 
-void post(qdq_app& app, int key, bool pressed) {
-    app.input.waiting.push_back({key, pressed});
+void post(qdq_app& app, const Input::Step& step) {
+    app.input.waiting.push_back(step);
     input_deliver(app);
 }
 
@@ -67,7 +105,7 @@ void let_go(qdq_app& app, int identity) {
         holders.clear();
     }
     for (int key : released)
-        if (!is_held(app.input, key)) post(app, key, false);
+        if (!is_held(app.input, key)) post(app, {key, false});
 }
 
 // The position whose name lies there, or else the one at that place of the track.
@@ -95,7 +133,7 @@ void qd_hold(qdq_app& app, int identity, const std::vector<int>& keys) {
     for (int key : keys)
         if (!is_held(input, key)) fresh.push_back(key);
     input.holders.push_back({identity, keys});
-    for (int key : fresh) post(app, key, true);
+    for (int key : fresh) post(app, {key, true, key == fresh.front()});
 }
 
 bool qd_holds(const qdq_app& app, int identity) {
@@ -191,9 +229,10 @@ void qd_release(qdq_app& app) {
 }
 
 uint64_t input_due_in(const qdq_app& app) {
+    constexpr uint64_t look = 10;  // whether it still works
     if (app.input.waiting.empty()) return std::numeric_limits<uint64_t>::max();
     const uint64_t now = app.clock.cycles;
-    return std::max<uint64_t>(app.input.next_at > now ? app.input.next_at - now : 0, 1);
+    return app.input.next_at > now ? app.input.next_at - now : look;
 }
 
 void input_deliver(qdq_app& app) {
@@ -201,8 +240,10 @@ void input_deliver(qdq_app& app) {
     // A stopped machine notices nothing, so there is nothing to wait for.
     while (!waiting.empty() &&
            (app.clock.cycles >= app.input.next_at || !app.machine.sim->running)) {
-        const auto step = waiting.front();
-        waiting.pop_front();
+        const auto next = next_step(app);
+        if (next == waiting.end()) return;
+        const Input::Step step = *next;
+        waiting.erase(next);
         apply(app, step);
     }
 }

@@ -24,9 +24,12 @@ struct Input {
     struct Step {
         int key = 0;
         bool pressed = false;
+        bool alone = false;  // the press of a key that is not held together with the one before
     };
     std::deque<Step> waiting;  // for the calculator to notice the step before
-    uint64_t next_at = 0;      // the clock's cycle from which it has
+    // By the clock's cycles:
+    uint64_t next_at = 0;        // when it has
+    uint64_t at_work_until = 0;  // when it has also done its work on that step
 
     struct Grip {  // of the pointer on a switch
         int number = 0;

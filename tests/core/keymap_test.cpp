@@ -131,14 +131,17 @@ TEST_F(KnownCalculator, ReleasesWhatTheSameHostKeyPressed) {
     for (const auto& c : cases) {
         const auto& family = families()[static_cast<size_t>(c.family)];
         open("15c", family.definition);
+        const auto settle = [&] {  // there is no microcode that sleeps or shows something
+            for (int n = 0; n < 75; ++n) qd_tick(*app, 0.02);
+        };
         qd_key(*app, 1, '7');
-        for (int n = 0; n < 10; ++n) qd_tick(*app, 0.02);
+        settle();
         qd_key(*app, 2, host_key::enter);
-        for (int n = 0; n < 10; ++n) qd_tick(*app, 0.02);
+        settle();
         EXPECT_EQ(app->machine.keys_down, (std::vector{17, 36})) << family.name;
         qd_set_keymap_alphabetic(true);  // a release needs no keymap
         qd_key_release(*app, 1);
-        for (int n = 0; n < 10; ++n) qd_tick(*app, 0.02);
+        settle();
         EXPECT_EQ(app->machine.keys_down, c.left) << family.name;
     }
 }
