@@ -48,7 +48,8 @@ std::optional<Pack> read_pack(const std::string& folder, std::string& error) {
     }
     for (const xml_element& child : root->children) {
         if (child.name != "skin") continue;
-        PackSkin skin{value(child, "model"), value(child, "variant"), value(child, "file")};
+        const std::string* file = child.find("file");
+        PackSkin skin{value(child, "model"), value(child, "variant"), file ? *file : ""};
         if (!is_model_name(skin.model) || !is_plain_file(skin.file)) {
             error = "Each of its skins needs a model and the name of a file in the pack's folder.";
             return std::nullopt;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "display/pixel_boxes.h"
 #include "face/magnify.h"
@@ -23,8 +24,10 @@ void draw_segment(const kml_segment_t& segment, Picture& planes, int plane, int 
     item.w = segment.size.w;
     item.h = segment.size.h;
     item.kind = QD_ITEM_RECT;
-    if (segment.kind == kml_segment_kind::line && segment.size.w > 1 && segment.size.h > 1) {
-        item.kind = QD_ITEM_LINE;
+    if (segment.kind == kml_segment_kind::line) {
+        if (std::min(segment.size.w, segment.size.h) > 1) item.kind = QD_ITEM_LINE;
+        item.w = std::max(item.w, 1.0);
+        item.h = std::max(item.h, 1.0);
         item.stroke_width = 1;
     }
     const size_t first =
@@ -48,13 +51,12 @@ std::optional<qd_segment_coverage> drawn_segments(const kml_t& skin, int width, 
     return qd_segment_coverage_create_alpha(planes, width, height, bits);
 }
 
-std::optional<qd_segment_coverage> segments_of(const kml_t& skin, const Picture& atlas, int width,
-                                               int height) {
-    if (skin.digit_size.w <= 0 || skin.digit_size.h <= 0) return std::nullopt;
-    if (atlas.empty()) return drawn_segments(skin, width, height);
+std::optional<qd_segment_coverage> pictured_segments(const kml_t& skin, const Picture& atlas,
+                                                     int width, int height) {
     std::vector<uint32_t> bits, colours;
     for (size_t n = 0; n < skin.segments.size(); ++n)
-        if (const auto& one = skin.segments[n]) {
+        if (const auto& one = skin.segments[n];
+            one && (skin.segments_alpha || one->kind == kml_segment_kind::scaled)) {
             bits.push_back(1u << n);
             colours.push_back(colour_of(one->color));
         }
@@ -64,6 +66,18 @@ std::optional<qd_segment_coverage> segments_of(const kml_t& skin, const Picture&
     const kml_wh_t size = skin.segments_size.value_or(kml_wh_t{atlas.width, atlas.height});
     return qd_segment_coverage_create(atlas, {from.x, from.y, size.w, size.h}, width, height,
                                       colours, bits);
+}
+
+std::optional<qd_segment_coverage> segments_of(const kml_t& skin, const Picture& atlas, int width,
+                                               int height) {
+    if (skin.digit_size.w <= 0 || skin.digit_size.h <= 0) return std::nullopt;
+    auto pictured = pictured_segments(skin, atlas, width, height);
+    if (pictured && skin.segments_alpha) return pictured;
+    auto drawn = drawn_segments(skin, width, height);
+    if (!pictured || !drawn) return pictured ? pictured : drawn;
+    std::move(drawn->segments.begin(), drawn->segments.end(),
+              std::back_inserter(pictured->segments));
+    return pictured;
 }
 
 qd_rect inked(const qd_segment_coverage& cell) {
@@ -92,19 +106,31 @@ bool magnify_cells(kml_t& skin, const qd_segment_coverage& cell) {
     return true;
 }
 
+bool holds(const Picture& picture, int x, int y) {
+    return x >= 0 && y >= 0 && x < picture.width && y < picture.height;
+}
+
+// Whether the annunciators lie in their picture as they do in the display. Otherwise it is a strip
+// of them, and the skin says where each one is.
+bool shows_display(const kml_t& skin, const Picture& strip) {
+    return (strip.width == skin.lcd_size.w && strip.height == skin.lcd_size.h) ||
+           std::all_of(skin.annunciators.begin(), skin.annunciators.end(),
+                       [](const auto& one) { return !one || one->down == kml_xy_t{}; });
+}
+
 // All annunciators lit, each at its place in the display.
 Picture annunciator_art(const kml_t& skin, const Picture& strip) {
     Picture art(std::max(skin.lcd_size.w, 0), std::max(skin.lcd_size.h, 0));
+    const bool in_place = shows_display(skin, strip);
     for (const auto& one : skin.annunciators) {
         if (!one) continue;
+        const kml_xy_t& from = in_place ? one->offset : one->down;
         for (int y = 0; y < one->size.h; ++y)
             for (int x = 0; x < one->size.w; ++x) {
                 const int to_x = one->offset.x + x, to_y = one->offset.y + y;
-                const int from_x = one->down.x + x, from_y = one->down.y + y;
-                if (to_x >= art.width || to_y >= art.height || from_x >= strip.width ||
-                    from_y >= strip.height)
-                    continue;
-                Canvas(art).row(to_y)[to_x] = PictureView(strip).row(from_y)[from_x];
+                const int from_x = from.x + x, from_y = from.y + y;
+                if (holds(art, to_x, to_y) && holds(strip, from_x, from_y))
+                    Canvas(art).row(to_y)[to_x] = PictureView(strip).row(from_y)[from_x];
             }
     }
     return art;

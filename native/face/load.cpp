@@ -52,7 +52,7 @@ std::unique_ptr<qd_face> load_face(const std::string& path, std::string_view tex
 std::unique_ptr<qd_face> qd_face_load(const std::string& path, std::string& message) {
     const auto text = read_whole(path, largest_file);
     if (text) return qd_face_load_bytes(path, *text, message);
-    message = "Cannot read face file";
+    message = printable(path) + ": Cannot read face file";
     return nullptr;
 }
 

@@ -31,6 +31,7 @@ Picture cut_out(const PictureView& from, int x, int y, int w, int h) {
 Picture press(const kml_button_t& button, const Picture& image, const Picture& canvas) {
     const kml_wh_t& size = button.size;
     const kml_xy_t& own = button.down;
+    if (size.w <= 0 || size.h <= 0) return {};
     if (own != kml_xy_t{} && own.x >= 0 && own.y >= 0 && own.x + size.w <= image.width &&
         own.y + size.h <= image.height)
         return cut_out(image, own.x, own.y, size.w, size.h);

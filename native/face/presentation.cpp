@@ -79,7 +79,7 @@ std::string find_adaptive_base(const std::string& folder, const std::string& mod
         const size_t start = folder.size() - name.size();
         if (folder.compare(start, name.size(), name) == 0 &&
             (start == 0 || folder[start - 1] == '/')) {
-            return folder.substr(0, start);
+            return start == 0 ? "./" : folder.substr(0, start);
         }
     }
     return {};

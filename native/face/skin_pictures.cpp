@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "base/files.h"
+#include "base/text.h"
 
 namespace {
 constexpr size_t longest_name = 240, longest_path = 4095;
@@ -21,16 +22,21 @@ const char* name_fault(const std::string& skin_path, const std::string& name) {
                                                                     : nullptr;
 }
 
+// A skin names many pictures.
+std::string about(const std::string& name, const char* fault) {
+    return (name.empty() ? "" : printable(name) + ": ") + fault;
+}
+
 std::optional<std::string> read_picture(const std::string& skin_path, const std::string& name,
                                         size_t bytes, std::string& message) {
     if (const char* fault = name_fault(skin_path, name)) {
-        message = fault;
+        message = about(name, fault);
         return std::nullopt;
     }
     const std::string path = folder_of(skin_path) + name;
     std::ifstream file(path, std::ios::binary | std::ios::ate);
     if (!file || !file_exists(path)) {
-        message = "A referenced skin image is missing.";
+        message = about(name, "A referenced skin image is missing.");
         return std::nullopt;
     }
     const std::streamoff size = file.tellg();
@@ -38,7 +44,7 @@ std::optional<std::string> read_picture(const std::string& skin_path, const std:
     file.seekg(0);
     if (size < std::streamoff{header_bytes} || size > std::streamoff{largest_file} ||
         !file.read(start.data(), static_cast<std::streamsize>(start.size()))) {
-        message = "Skin image is unreadable or exceeds 8 MiB.";
+        message = about(name, "Skin image is unreadable or exceeds 8 MiB.");
         return std::nullopt;
     }
     return start;
@@ -50,7 +56,7 @@ std::optional<PngSize> inspect_skin_picture(const std::string& skin_path, const 
     const auto start = read_picture(skin_path, name, header_bytes, message);
     if (!start) return std::nullopt;
     const auto size = png_inspect(*start);
-    if (!size) message = "Invalid PNG header or image dimensions exceed 4096.";
+    if (!size) message = about(name, "Invalid PNG header or image dimensions exceed 4096.");
     return size;
 }
 
@@ -59,7 +65,7 @@ std::optional<Picture> load_skin_picture(const std::string& skin_path, const std
     const auto bytes = read_picture(skin_path, name, largest_file, message);
     if (!bytes) return std::nullopt;
     auto picture = png_decode(*bytes);
-    if (!picture) message = "The skin image " + name + " is damaged.";
+    if (!picture) message = about(name, "The skin image is damaged.");
     return picture;
 }
 

@@ -221,7 +221,7 @@ TEST_F(SkinSelection, KeepsTheSkinWhenAnotherIsRefused) {
     const auto before = pixels();
     const std::pair<const char*, const char*> cases[] = {
         {"other.kml", "The selected skin belongs to a different calculator model."},
-        {"broken.kml", "A referenced skin image is missing."},
+        {"broken.kml", "gone.png: A referenced skin image is missing."},
     };
     for (const auto& [file, reason] : cases) {
         EXPECT_FALSE(select(file));

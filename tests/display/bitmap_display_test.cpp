@@ -57,19 +57,36 @@ TEST(BitmapDisplay, TakesItsSegmentsFromTheSkin) {
     EXPECT_FALSE(qd_bitmap_display(without, {}, {}, false));
 }
 
-TEST(BitmapDisplay, CutsItsAnnunciatorsOutOfAStrip) {
+TEST(BitmapDisplay, DrawsTheSegmentsThatItsPictureLacks) {
     kml_t kml = skin();
-    kml.segments[0] = kml_segment_t{{}, kml_segment_kind::rect, {0, 0}, {3, 1}};
-    kml.annunciators[1] = kml_annunciator_t{{2, 1}, {10, 8}, {1, 0}};
-    Picture strip(3, 1);
-    strip.pixels = {0xFFFFFFFF, 0xFF112233, 0xFF112233};
-    auto display = qd_bitmap_display(kml, {}, strip, false);
+    kml.segments[0] = kml_segment_t{{255, 0, 0}, {}, {}, {}};
+    kml.segments[1] = kml_segment_t{{}, kml_segment_kind::rect, {0, 3}, {3, 1}};
+    kml.segments[2] = kml_segment_t{{}, kml_segment_kind::line, {0, 2}, {2, 0}};
+    Picture atlas(4, 4, 0xFF000000);
+    for (const size_t x : {0u, 1u, 2u}) atlas.pixels[x] = 0xFFFF0000;
+    auto display = qd_bitmap_display(kml, atlas, {}, false);
     ASSERT_TRUE(display);
-    display->show({0, 1 << 17});
-    Picture picture(24, 16);
-    display->paint(picture, {0, 0, 24, 16});
-    EXPECT_EQ(picture.pixels[9 * 24 + 11], 0xFF112233u);
-    EXPECT_EQ(picture.pixels[9 * 24 + 13], 0u);
+    display->show({1, 2 | 4});
+    EXPECT_EQ(inked(*display), 3 + 3 + 2);
+}
+
+TEST(BitmapDisplay, CutsItsAnnunciatorsOutOfTheirPicture) {
+    Picture strip(3, 1), whole(20, 12);
+    strip.pixels = {0xFFFFFFFF, 0xFF112233, 0xFF112233};
+    whole.pixels[8 * 20 + 10] = whole.pixels[8 * 20 + 11] = 0xFF112233;
+    for (const Picture& annunciators : {strip, whole}) {
+        kml_t kml = skin();
+        kml.segments[0] = kml_segment_t{{}, kml_segment_kind::rect, {0, 0}, {3, 1}};
+        kml.annunciators[0] = kml_annunciator_t{{3, 2}, {-2, -1}, {-1, 0}};  // lies half outside
+        kml.annunciators[1] = kml_annunciator_t{{2, 1}, {10, 8}, {1, 0}};
+        auto display = qd_bitmap_display(kml, {}, annunciators, false);
+        ASSERT_TRUE(display);
+        display->show({0, 1 << 17});
+        Picture picture(24, 16);
+        display->paint(picture, {0, 0, 24, 16});
+        EXPECT_EQ(picture.pixels[9 * 24 + 11], 0xFF112233u);
+        EXPECT_EQ(picture.pixels[9 * 24 + 13], 0u);
+    }
 }
 
 TEST(DotMatrix, ShowsOneLineOrTwo) {

@@ -85,29 +85,29 @@ std::string face_with(const std::string& line) { return MiniCalculator::face + l
 class Refusals : public testing::TestWithParam<Refusal> {};
 INSTANTIATE_TEST_SUITE_P(
     all, Refusals,
-    testing::Values(Refusal{"mini.kml", "global\nmodle \"mini\"\nend\n",
-                            "mini.kml:2: unknown keyword\nmodle \"mini\""},
-                    Refusal{"mini.kml", "global title \"Mini\" face \"mini.face\" end\n",
-                            "mini.kml: the skin does not say which calculator model it is for"},
-                    Refusal{"mini.kml", pictures, "mini.kml: A referenced skin image is missing."},
-                    Refusal{"mini.kml", MiniCalculator::skin("mini", "dmstyle\n"),
-                            "mini.kml: a dot matrix in place of digits needs a face with 11 or 12 "
-                            "digits and at most 12 annunciators"},
-                    Refusal{"mini.face", face_with("circle 10 10 5\n"),
-                            "mini.face:27: Check the statement type and its required fields."},
-                    Refusal{"mini.face", face_with("font bold \"gone.ttf\"\n"),
-                            "mini.face:28: cannot read font file: gone.ttf"},
-                    Refusal{"mini.face", face_with("font bold \"mini.kml\"\n"),
-                            "mini.face:28: font file is not a usable TrueType font"},
-                    Refusal{
-                        "mini.face", face_with("text 10 190 8 #ffffff left \"計算機\"\n"),
-                        "mini.face:28: The regular font lacks a character of the text \"計算機\"."},
-                    Refusal{"overlay", "SIN COS TAN",
-                            "The overlay cannot be read. Line 1: It is damaged or cut short."},
-                    Refusal{"overlay", "<overlay><key code='99' text='SIN'/></overlay>",
-                            "This skin's faceplate cannot take an overlay."},
-                    Refusal{"overlay", "<overlay><key code='17' text='計'/></overlay>",
-                            "No font has all characters of the overlay's legend \"計\"."}));
+    testing::Values(
+        Refusal{"mini.kml", "global\nmodle \"mini\"\nend\n",
+                "mini.kml:2: unknown keyword\nmodle \"mini\""},
+        Refusal{"mini.kml", "global title \"Mini\" face \"mini.face\" end\n",
+                "mini.kml: the skin does not say which calculator model it is for"},
+        Refusal{"mini.kml", pictures, "mini.kml: body.png: A referenced skin image is missing."},
+        Refusal{"mini.kml", MiniCalculator::skin("mini", "dmstyle\n"),
+                "mini.kml: a dot matrix in place of digits needs a face with 11 or 12 "
+                "digits and at most 12 annunciators"},
+        Refusal{"mini.face", face_with("circle 10 10 5\n"),
+                "mini.face:27: Check the statement type and its required fields."},
+        Refusal{"mini.face", face_with("font bold \"gone.ttf\"\n"),
+                "mini.face:28: cannot read font file: gone.ttf"},
+        Refusal{"mini.face", face_with("font bold \"mini.kml\"\n"),
+                "mini.face:28: font file is not a usable TrueType font"},
+        Refusal{"mini.face", face_with("text 10 190 8 #ffffff left \"計算機\"\n"),
+                "mini.face:28: The regular font lacks a character of the text \"計算機\"."},
+        Refusal{"overlay", "SIN COS TAN",
+                "The overlay cannot be read. Line 1: It is damaged or cut short."},
+        Refusal{"overlay", "<overlay><key code='99' text='SIN'/></overlay>",
+                "This skin's faceplate cannot take an overlay."},
+        Refusal{"overlay", "<overlay><key code='17' text='計'/></overlay>",
+                "No font has all characters of the overlay's legend \"計\"."}));
 
 TEST_P(Refusals, SayWhyInASentence) {
     const MiniCalculator mini;

@@ -38,7 +38,7 @@ TEST(FaceReader, LoadsACalculator) {
     EXPECT_FALSE(qd_face_load_beside(face_folder() + "12c.kml", "../12c.face", message));
     EXPECT_EQ(message, "The face must be a plain file name beside the KML.");
     EXPECT_FALSE(qd_face_load(face_folder() + "none.face", message));
-    EXPECT_EQ(message, "Cannot read face file");
+    EXPECT_EQ(message, face_folder() + "none.face: Cannot read face file");
 }
 
 TEST(FaceReader, TakesLinesApart) {
@@ -295,7 +295,7 @@ TEST(FaceReader, KeepsWhatWasSaid) {
     EXPECT_EQ(path.points[2].y, 6);
     EXPECT_EQ(path.path_anchors[0].first_point, 2u);
     EXPECT_FALSE(path.path_anchors[0].anchor.y);
-    EXPECT_NE(face->items[2].fill, qd_letterbox) << "a transparent colour takes nothing away";
+    EXPECT_EQ(face->items[2].fill, qd_letterbox) << "the same as a number";
 
     EXPECT_EQ(face->items[3].texture.brush_sin, -4096);
     EXPECT_EQ(face->items[3].texture.brush_cos, 0);

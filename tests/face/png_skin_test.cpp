@@ -20,6 +20,7 @@ std::string skin_text(const std::string& more = "", const std::string& image = "
            "lcd offset 10 10 size 40 20 color 0 255 255 255 color 1 0 0 0\n"
            " digits 2 size 10 20 offset 0 0 end segment 'a' rect offset 1 1 size 8 3 end end\n"
            "button 7 image \"key.png\" offset 10 60 end\n"
+           "button 9 size 20 0 offset 10 60 end\n"
            "switch 0 offset 40 60 size 20 10 default 1\n"
            " position 0 image \"knob.png\" end position 1 image \"knob2.png\" end end\n" +
            more;
@@ -79,7 +80,7 @@ TEST_F(PngSkin, ShowsTheBackgroundOfAPictureThatHasMore) {
     const auto skin = qd_load_png_skin(*kml, path, message);
     ASSERT_TRUE(skin) << message;
     EXPECT_EQ(skin->canvas.width, 60);
-    EXPECT_EQ(pixel(skin->pressed_buttons[1], 0, 0), blue) << "from beside the background";
+    EXPECT_EQ(pixel(skin->pressed_buttons[2], 0, 0), blue) << "from beside the background";
 }
 
 TEST_F(PngSkin, RefusalsSayWhatIsWrong) {
@@ -87,14 +88,17 @@ TEST_F(PngSkin, RefusalsSayWhatIsWrong) {
         std::string text;
         const char* reason;
     } cases[] = {
-        {skin_text("", "a/b.png"), "Skin image paths and control characters are not allowed."},
-        {skin_text("", ".."), "Skin image must have a plain filename."},
-        {skin_text("", "gone.png"), "A referenced skin image is missing."},
-        {skin_text("", "short.png"), "Skin image is unreadable or exceeds 8 MiB."},
-        {skin_text("", "text.png"), "Invalid PNG header or image dimensions exceed 4096."},
+        {skin_text("", "a/b.png"),
+         "a/b.png: Skin image paths and control characters are not allowed."},
+        {skin_text("", ".."), "..: Skin image must have a plain filename."},
+        {skin_text("", "gone.png"), "gone.png: A referenced skin image is missing."},
+        {skin_text("", "short.png"), "short.png: Skin image is unreadable or exceeds 8 MiB."},
+        {skin_text("", "text.png"),
+         "text.png: Invalid PNG header or image dimensions exceed 4096."},
         {skin_text("paper offset 50 50 size 20 20 end\n"),
          "Paper rectangle is outside the skin canvas."},
-        {skin_text("annunciators image \"gone.png\" end\n"), "A referenced skin image is missing."},
+        {skin_text("annunciators image \"gone.png\" end\n"),
+         "gone.png: A referenced skin image is missing."},
         {skin_text("lcd segments alpha image \"key.png\" size 10 20 offset 0 0 end end\n"),
          "Alpha segment atlas does not match the display geometry."},
         {skin_text("scancode 65 press 7 end\n"), "Unsupported KML command 'press' in scancode 65."},

@@ -62,14 +62,11 @@ void anchored_path_commands(qd_face_item& path, fields f, size_t at) {
 
 void read_path(reader& r, fields f) {
     qd_face_item& path = add_item(r, QD_ITEM_PATH);
-    if (f[1].text == "letterbox") {
-        path.fill = qd_letterbox;
-    } else {
-        path.fill = need(color(*r.face, f[1]),
-                         "Choose a color from the face palette or enter a hex color for the path.");
-        // Transparent white is no letterbox: it paints nothing, as every transparent colour.
-        if (path.fill >> 24 == 0) path.fill = 0;
-    }
+    path.fill = f[1].text == "letterbox"
+                    ? qd_letterbox
+                    : need(color(*r.face, f[1]),
+                           "Choose a color from the face palette or enter a hex color for the "
+                           "path.");
     size_t at = 2;
     if (at < f.size() && f[at].text == "texture") texture_clause(path.texture, f, at);
     if (at < f.size() && f[at].text == "uniform") {
