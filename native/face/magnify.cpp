@@ -87,8 +87,9 @@ std::optional<qd_magnified_row> qd_face_magnify_layout(const qd_rect& region, co
             std::max(std::min((row.left + row.right - total) / 2, room.right - total), room.left);
         const double y =
             std::max(std::min((row.top + row.bottom - h) / 2, room.bottom - h), room.top);
+        // What was this close to the row before may stay so.
         const double tolerance = clearance / 2;
-        const edges grown{x - tolerance, y - tolerance, x + total + tolerance, y + h + tolerance};
+        const edges grown{x + tolerance, y + tolerance, x + total - tolerance, y + h - tolerance};
         if (std::none_of(others.begin(), others.end(),
                          [&](const edges& other) { return overlap(other, grown); })) {
             return qd_magnified_row{x, y, scale_x, scale_y, grown_pitch};

@@ -191,6 +191,14 @@ TEST(FaceBuild, MagnifiedDigitsFillTheDisplay) {
     }
 }
 
+TEST(FaceBuild, AnnunciatorsThatTouchTheDigitsDoNotKeepThemSmall) {
+    const qd_rect below[] = {{0, 35, 60, 10}};
+    const auto row = qd_face_magnify_layout({0, 0, 200, 50}, {50, 15, 10, 20}, 4, below, 15);
+    ASSERT_TRUE(row);
+    EXPECT_EQ(row->scale_y, 1.6);
+    EXPECT_EQ(row->y + 20 * row->scale_y, 35) << "as near as before";
+}
+
 TEST(FaceBuild, HalfSizeDigitsEndWhereTheFullOnesDid) {
     qd_rect cell{0, 0, 9, 15};
     EXPECT_EQ(qd_hp10_compact_digits(cell, 10), 85);
