@@ -2,6 +2,7 @@
 // subject below has files of its own, main_window_<subject>.cpp, which also build its menu.
 #pragma once
 
+#include <QDir>
 #include <QElapsedTimer>
 #include <QHash>
 #include <QIcon>
@@ -147,6 +148,7 @@ private:
     void factoryReset();
     StateFiles states;
     QString stateFolder = StateFiles::folder(StateFiles::Saved);  // where the user looks for them
+    QString saveFolder = QDir::homePath();                        // and where he saves his own
     QTimer autosaveTimer;
 
     // --- Firmware ---

@@ -1,7 +1,6 @@
 // What a calculator remembers: keeping it, going on from it, and making the calculator forget.
 #include <QDir>
 #include <QFileDialog>
-#include <QSaveFile>
 #include <QStandardPaths>
 
 #include "bridge/qdq.h"
@@ -21,13 +20,6 @@ const char* const saveFailed =
                       "Cannot save the state. Check the path and the free space. The previous "
                       "state file is kept.");
 
-bool copyTo(const QString& target, const QString& source) {
-    QFile from(source);
-    QSaveFile to(target);
-    return from.open(QFile::ReadOnly) && to.open(QFile::WriteOnly) &&
-           to.write(from.readAll()) == from.size() && to.commit();
-}
-
 }  // namespace
 
 void MainWindow::startAutosave() {
@@ -46,22 +38,24 @@ bool MainWindow::saveState(const QString& path) {
 }
 
 bool MainWindow::autosaveNow() {
-    return qdq_save_ready(face->app()) &&
+    return qdq_save_ready(face->app()) && !qdq_unused(face->app()) &&
            states.write(StateFiles::Recovery,
                         [this](const QString& path) { return saveState(path); });
 }
 
 bool MainWindow::saveCalculator() {
-    if (!face->app()) return true;
+    // One that nobody has used must not hide what was there before it.
+    if (!face->app() || qdq_unused(face->app())) return true;
     const auto save = [this](const QString& path) { return saveState(path); };
     const bool recovery = option(AutoSave);
-    if (recovery && !states.write(StateFiles::Recovery, save)) return false;
-    if (!option(SaveOnExit)) return true;
-    if (!recovery) return states.write(StateFiles::Saved, save);
+    const bool recovered = recovery && states.write(StateFiles::Recovery, save);
+    if (!option(SaveOnExit)) return recovered || !recovery;
     // The same to the last byte: whoever goes on from one of them knows the other one, too.
-    const QString written = states.path(StateFiles::Recovery);
-    return states.write(StateFiles::Saved,
-                        [&](const QString& path) { return copyTo(path, written); });
+    const QString copied = states.path(StateFiles::Recovery);
+    const bool saved = states.write(StateFiles::Saved, [&](const QString& path) {
+        return recovered ? StateFiles::copy(copied, path) : saveState(path);
+    });
+    return saved || recovered;  // the next start finds either
 }
 
 bool MainWindow::leaveCalculator() {
@@ -73,8 +67,9 @@ bool MainWindow::leaveCalculator() {
 }
 
 void MainWindow::saveOnExit() {
-    if (!saveCalculator())
-        askNow(this, QMessageBox::Warning, tr(saveTitle), tr(saveFailed), QMessageBox::Ok);
+    if (saveCalculator()) return;
+    askNow(this, QMessageBox::Warning, tr(saveTitle), tr(saveFailed), QMessageBox::Ok);
+    saveCalculator();  // there may be room by now
 }
 
 void MainWindow::resumeLatest(const QString& model) {
@@ -89,7 +84,6 @@ void MainWindow::resumeLatest(const QString& model) {
 }
 
 bool MainWindow::openStateFile(const QString& path) {
-    const std::string file = path.toStdString();
     const auto refuse = [&](const QString& why) {
         error(tr("Open State"), why);
         return false;
@@ -100,17 +94,18 @@ bool MainWindow::openStateFile(const QString& path) {
     };
 
     scanCatalog();
-    const auto named = qdq_state_model(file);
+    const auto named = qdq_state_model(path.toStdString());
     if (!named) return unreadable();
     const auto skin = qdq_catalog_resolve(*named);
     if (!face->app() && !skin) return refuse(tr("Open a calculator first."));
+    const QString kept = states.keep(path);  // the file may be one that is written now
     if (!leaveCalculator()) return false;
 
     const QString skinPath = QString::fromStdString(skin.value_or(std::string()));
     if (face->app() && (!skin || modelOf(skinPath) == states.model())) {
-        if (!qdq_state_restore(face->app(), file)) return unreadable();
+        if (!qdq_state_restore(face->app(), kept.toStdString())) return unreadable();
         states.forget();
-        remember(path);
+        remember(kept);
         calculatorReplaced();
         return true;
     }
@@ -119,10 +114,10 @@ bool MainWindow::openStateFile(const QString& path) {
     if (!opened)
         return refuse(
             tr("Cannot open %1.\n\n%2").arg(skinPath, QString::fromStdString(qdq_open_error())));
-    if (!qdq_state_restore(opened.get(), file)) return unreadable();
+    if (!qdq_state_restore(opened.get(), kept.toStdString())) return unreadable();
     face->adopt(std::move(opened));
     states.startAnew(modelOf(skinPath));
-    afterOpen(skinPath, path);
+    afterOpen(skinPath, kept);
     return true;
 }
 
@@ -139,12 +134,16 @@ void MainWindow::openState() {
 }
 
 void MainWindow::saveStateAs() {
-    auto* dialog = new QFileDialog(this, tr("Save State As"), {}, tr("Quenderil state (*.qsv)"));
+    auto* dialog =
+        new QFileDialog(this, tr("Save State As"), saveFolder, tr("Quenderil state (*.qsv)"));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix("qsv");  // before it asks about writing over a file
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
-        stateFolder = QFileInfo(path).path();
+        if (StateFiles::isOwn(path))
+            return error(tr(saveTitle), tr("The program keeps its own states in this folder, and "
+                                           "replaces them. Choose another folder."));
+        stateFolder = saveFolder = QFileInfo(path).path();
         if (!saveState(path)) error(tr(saveTitle), tr(saveFailed));
     });
     dialog->open();

@@ -1,17 +1,23 @@
 #include "state_files.h"
 
+#include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
 
 #include <QDir>
 #include <QRegularExpression>
+#include <QSaveFile>
 #include <QStandardPaths>
 
 namespace qdq {
 namespace {
 
 constexpr qsizetype mostPutAside = 10;  // of a model
-constexpr int mostWindows = 999;
+constexpr int mostWindows = 99;         // a model can be called "15c-192"
+
+// After the model's name.
+constexpr const char* ofWindow = R"((-\d{1,2})?\.qsv)";
+constexpr const char* ofDate = R"(-\d{8}-\d{4}(-\d+)?\.qsv)";
 
 QString pathOf(const QString& pair, StateFiles::Kind kind) {
     return StateFiles::folder(kind) + '/' + pair + ".qsv";
@@ -27,8 +33,9 @@ std::unique_ptr<QFile> claim(const QString& pair) {
     const QString folder = StateFiles::folder(StateFiles::Saved);
     QDir().mkpath(folder);
     auto lock = std::make_unique<QFile>(folder + "/." + pair + ".lock");
-    if (lock->open(QFile::ReadWrite) && flock(lock->handle(), LOCK_EX | LOCK_NB) != 0 &&
-        errno == EWOULDBLOCK)
+    // If the administrator has tried the program, it may be his, and can only be read.
+    const bool open = lock->open(QFile::ReadWrite) || lock->open(QFile::ReadOnly);
+    if (open && flock(lock->handle(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
         return nullptr;
     return lock;
 }
@@ -46,11 +53,36 @@ bool sameContents(const QString& a, const QString& b) {
            first.size() == second.size() && first.readAll() == second.readAll();
 }
 
+// A link costs nothing and cannot be half written. Not every file system has them.
+bool linkOrCopy(const QString& from, const QString& to) {
+    if (link(QFile::encodeName(from), QFile::encodeName(to)) != 0 && !StateFiles::copy(from, to))
+        return false;
+    // It must be there before the file that it saves is replaced, even if the power fails.
+    const int folder = open(QFile::encodeName(QFileInfo(to).path()), O_RDONLY | O_DIRECTORY);
+    if (folder >= 0) {
+        fsync(folder);
+        close(folder);
+    }
+    return true;
+}
+
 }  // namespace
+
+bool StateFiles::copy(const QString& source, const QString& target) {
+    QFile from(source);
+    QSaveFile to(target);
+    return from.open(QFile::ReadOnly) && to.open(QFile::WriteOnly) &&
+           to.write(from.readAll()) == from.size() && to.commit();
+}
 
 QString StateFiles::folder(Kind kind) {
     return QStandardPaths::writableLocation(QStandardPaths::AppDataLocation) +
            (kind == Saved ? "/state" : "/autosave");
+}
+
+bool StateFiles::isOwn(const QString& path) {
+    const QFileInfo place(QFileInfo(path).path());
+    return place == QFileInfo(folder(Saved)) || place == QFileInfo(folder(Recovery));
 }
 
 QString StateFiles::path(Kind kind) const { return pathOf(pair, kind); }
@@ -63,7 +95,7 @@ StateFiles::Stamp StateFiles::stampOf(const QString& path) {
 std::optional<StateFiles::State> StateFiles::latest(const QString& model) const {
     QStringList pairs;
     for (const Kind kind : {Recovery, Saved})
-        for (const QFileInfo& file : filesLike(folder(kind), model + R"((-\d{1,3})?\.qsv)"))
+        for (const QFileInfo& file : filesLike(folder(kind), model + ofWindow))
             if (!pairs.contains(file.completeBaseName())) pairs += file.completeBaseName();
 
     std::optional<State> best;
@@ -102,39 +134,66 @@ void StateFiles::goOnFrom(const QString& model, const State& state) {
     if (sameContents(path(other), state.path)) written[other] = stampOf(path(other));
 }
 
+QString StateFiles::keep(const QString& path) const {
+    const QRegularExpression mine(
+        QRegularExpression::anchoredPattern(modelName + '(' + ofWindow + '|' + ofDate + ')'));
+    if (modelName.isEmpty() || !isOwn(path) || !mine.match(QFileInfo(path).fileName()).hasMatch())
+        return path;
+    const QString kept = putAside(path);
+    return kept.isEmpty() ? path : kept;
+}
+
 bool StateFiles::write(Kind kind, const std::function<bool(const QString&)>& save) {
     const QString file = path(kind);
     QDir().mkpath(folder(kind));
-    if (QFileInfo(file).size() > 0 && stampOf(file) != written[kind] && !putAside(file))
+    if (QFileInfo(file).size() > 0 && stampOf(file) != written[kind] && putAside(file).isEmpty())
         return false;
     if (!save(file)) return false;
+    makeLatest(file);
     written[kind] = stampOf(file);
+    forgetOldest();
     return true;
 }
 
 // The file keeps its name, too, until the new one replaces it.
-bool StateFiles::putAside(const QString& path) const {
+QString StateFiles::putAside(const QString& path) const {
     const QString old = QFileInfo(path).canonicalFilePath();
     const QString place = folder(Saved);
     QDir().mkpath(place);
-    QFileInfoList aside = filesLike(place, modelName + R"(-\d{8}-\d{4}(-\d+)?\.qsv)");
-    for (const QFileInfo& file : aside)
-        if (sameContents(file.filePath(), old)) return true;
+    for (const QFileInfo& file : filesLike(place, modelName + ofDate))
+        if (sameContents(file.filePath(), old)) {
+            // It counts as put aside now: this changes nothing but the time of its last change.
+            QFile::setPermissions(file.filePath(), file.permissions());
+            return file.filePath();
+        }
 
     const QString name =
         place + '/' + modelName + QFileInfo(old).lastModified().toString("-yyyyMMdd-HHmm");
     QString target = name + ".qsv";
     for (int i = 2; QFileInfo::exists(target); ++i) target = QString("%1-%2.qsv").arg(name).arg(i);
-    // A link costs nothing and cannot be half written. Not every file system has them.
-    if (link(QFile::encodeName(old), QFile::encodeName(target)) != 0 && !QFile::copy(old, target))
-        return false;
+    return linkOrCopy(old, target) ? target : QString();
+}
 
-    // The first to go is the one that was put aside first, however old the states are.
-    std::sort(aside.begin(), aside.end(), [](const QFileInfo& a, const QFileInfo& b) {
+// The first to go is the one that was put aside first, however old the states are.
+void StateFiles::forgetOldest() const {
+    QFileInfoList aside = filesLike(folder(Saved), modelName + ofDate);
+    std::stable_sort(aside.begin(), aside.end(), [](const QFileInfo& a, const QFileInfo& b) {
         return a.metadataChangeTime() < b.metadataChangeTime();
     });
-    for (qsizetype i = 0; i <= aside.size() - mostPutAside; ++i) QFile::remove(aside[i].filePath());
-    return true;
+    for (qsizetype i = 0; i < aside.size() - mostPutAside; ++i) QFile::remove(aside[i].filePath());
+}
+
+// The latest state is found by its time, even if the clock was set back since the one before.
+void StateFiles::makeLatest(const QString& path) const {
+    const QFileInfo written(path);
+    QDateTime latest;
+    for (const Kind kind : {Recovery, Saved})
+        for (const QFileInfo& file : filesLike(folder(kind), modelName + ofWindow))
+            if (file != written && (!latest.isValid() || file.lastModified() > latest))
+                latest = file.lastModified();
+    QFile file(path);
+    if (latest.isValid() && latest >= written.lastModified() && file.open(QFile::ReadWrite))
+        file.setFileTime(latest.addMSecs(1), QFile::FileModificationTime);
 }
 
 }  // namespace qdq

@@ -22,6 +22,9 @@ public:
     };
 
     static QString folder(Kind kind);
+    static bool copy(const QString& source, const QString& target);  // whole or not at all
+    // Whether the file lies where the program keeps its own, and replaces them.
+    static bool isOwn(const QString& path);
 
     // Of all the model's files that no other window has.
     std::optional<State> latest(const QString& model) const;
@@ -32,6 +35,8 @@ public:
     void goOnFrom(const QString& model, const State& state);
     // What the files hold is not what the calculator was before.
     void forget() { written[Recovery] = written[Saved] = {}; }
+    // For a state that will be needed after the next writes: where it stays till then.
+    QString keep(const QString& path) const;
 
     const QString& model() const { return modelName; }
     QString path(Kind kind) const;
@@ -45,7 +50,9 @@ private:
         bool operator==(const Stamp&) const = default;
     };
     static Stamp stampOf(const QString& path);
-    bool putAside(const QString& path) const;
+    QString putAside(const QString& path) const;  // its new place; empty when it cannot be done
+    void forgetOldest() const;
+    void makeLatest(const QString& path) const;
 
     QString modelName;
     QString pair;                 // the file name of both files

@@ -8,6 +8,7 @@ struct qdq_app;
 
 // It can be saved now: no key is held, and no card is under way.
 bool qdq_save_ready(const qdq_app*);
+bool qdq_unused(const qdq_app*);  // since it was opened: there is nothing to save
 bool qdq_state_save(qdq_app*, const std::string& path);
 // On failure the calculator runs on unchanged, and the notice says why.
 bool qdq_state_restore(qdq_app*, const std::string& path);

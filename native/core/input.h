@@ -37,7 +37,7 @@ struct Input {
     };
     std::optional<Grip> grip;
 
-    unsigned touched = 0;            // how often a person pressed something
+    unsigned touched = 0;            // how often a person pressed or entered something
     std::weak_ptr<const int> paste;  // the text that is being keyed in, if any
 };
 

@@ -138,7 +138,7 @@ std::unique_ptr<Paste> qd_paste_begin(qdq_app& app, std::string_view text, std::
     paste->plan = std::move(*plan);
     paste->token = std::make_shared<const int>();
     app.input.paste = paste->token;
-    paste->touched = app.input.touched;
+    paste->touched = ++app.input.touched;
     paste->restarts = app.machine.restarts;
     paste->switches = app.machine.sim->switch_position;
     paste->annunciators = annunciators_of(app.machine.display);

@@ -104,6 +104,8 @@ bool qd_save_ready(const qdq_app& app) {
            std::ranges::none_of(sockets().busy, [&](const auto busy) { return busy(app); });
 }
 
+bool qd_unused(const qdq_app& app) { return !app.input.touched && !app.machine.restarts; }
+
 std::string state_text(const qdq_app& app, sim_handle& sim) {
     sim_event(sim, event_save_start);
     SavedState state{

@@ -13,6 +13,8 @@ struct qdq_app;
 
 // The calculator can be saved as it is: no key is held, and no card is under way.
 bool qd_save_ready(const qdq_app&);
+// Nobody has done anything with it since it was opened: there is nothing to keep.
+bool qd_unused(const qdq_app&);
 
 // Lets go of every key first. A file that was there stays as it was when the new one cannot be
 // written.

@@ -168,6 +168,10 @@ TEST_F(Documents, AStateThatCannotBeRestoredIsKept) {
     EXPECT_TRUE(text.endsWith(". A new calculator was started.")) << qPrintable(text);
     restart();
     EXPECT_TRUE(window->openDocument(rpn()));
+    EXPECT_EQ(said(), text) << "nobody used the new one: the state is tried again";
+    type("7");
+    restart();
+    EXPECT_TRUE(window->openDocument(rpn()));
     EXPECT_EQ(said(), "");
     EXPECT_EQ(QDir(StateFiles::folder(StateFiles::Saved)).entryList({"rpn-*-*.qsv"}).size(), 1);
 
@@ -176,11 +180,59 @@ TEST_F(Documents, AStateThatCannotBeRestoredIsKept) {
     EXPECT_EQ(window->modelId(), "rpn");
 }
 
+TEST_F(Documents, ACalculatorThatNobodyUsedLeavesNoState) {
+    window->openDocument(rpn());
+    type("42");
+    for (int i = 0; i < 3; ++i) {
+        choose("Quenderil RPN");
+        answer(QMessageBox::No, "resumeAsk");
+        EXPECT_FALSE(shown().startsWith("42"));
+        restart();
+        window->openDocument(rpn());
+        EXPECT_TRUE(shown().startsWith("42"));
+    }
+    EXPECT_EQ(QDir(StateFiles::folder(StateFiles::Saved)).entryList({"*.qsv"}),
+              QStringList("rpn.qsv"));
+}
+
+TEST_F(Documents, AStateThatIsOpenedIsNotWrittenOverBefore) {
+    window->openDocument(rpn());
+    type("42");
+    restart();
+    window->openDocument(rpn());
+    type("7");
+    ASSERT_FALSE(shown().startsWith("42.")) << qPrintable(shown());
+    ASSERT_TRUE(window->openDocument(StateFiles::folder(StateFiles::Saved) + "/rpn.qsv"));
+    EXPECT_EQ(shown(), "42");
+    restart();
+    window->openDocument(rpn());
+    EXPECT_EQ(shown(), "42");
+}
+
+TEST_F(Documents, OneOfTheTwoFilesIsEnough) {
+    for (const auto kind : {StateFiles::Recovery, StateFiles::Saved}) {
+        clearStates();
+        QDir().mkpath(QFileInfo(StateFiles::folder(kind)).path());
+        QFile blocked(StateFiles::folder(kind));
+        ASSERT_TRUE(blocked.open(QFile::WriteOnly));
+        window->openDocument(rpn());
+        type("42");
+        restart();
+        EXPECT_EQ(said(), "");
+        window->openDocument(rpn());
+        EXPECT_TRUE(shown().startsWith("42"));
+        blocked.remove();
+        restart();
+    }
+}
+
 TEST_F(Documents, NothingIsLeftUnsavedWithoutAsking) {
     window->openDocument(rpn());
     type("42");
     clearStates();
-    QFile blocked(StateFiles::folder(StateFiles::Recovery));
+    const QFileInfo folder(StateFiles::folder(StateFiles::Recovery));
+    ASSERT_TRUE(QDir().rename(folder.path(), folder.path() + ".away"));
+    QFile blocked(folder.path());
     ASSERT_TRUE(blocked.open(QFile::WriteOnly));
 
     for (const auto button : {QMessageBox::No, QMessageBox::Yes}) {
@@ -188,9 +240,14 @@ TEST_F(Documents, NothingIsLeftUnsavedWithoutAsking) {
         EXPECT_EQ(window->openDocument(other()), button == QMessageBox::Yes);
         EXPECT_EQ(window->modelId(), button == QMessageBox::Yes ? "mini" : "rpn");
     }
-    QTimer::singleShot(50, [&] { answer(QMessageBox::Ok); });
+    window->openDocument(rpn());
+    type("7");
+    QTimer::singleShot(50, [&] {
+        blocked.remove();  // the user makes room
+        answer(QMessageBox::Ok);
+    });
     EXPECT_TRUE(window->close());
-    blocked.remove();
+    EXPECT_TRUE(QFileInfo::exists(StateFiles::folder(StateFiles::Saved) + "/rpn.qsv"));
 }
 
 TEST_F(Documents, WhoeverWantsNoSavingHasNone) {

@@ -101,6 +101,22 @@ TEST_F(States, TheLatestIsTheNewestThatHoldsSomething) {
     EXPECT_EQ(latest(), "c s");
     lay(StateFiles::Recovery, "41cx-2.qsv", "", 20);
     EXPECT_EQ(latest(), "c s");
+    lay(StateFiles::Saved, "41cx-192.qsv", "a model of that name", 1);
+    EXPECT_EQ(latest(), "c s");
+}
+
+TEST_F(States, TheLatestIsFoundAfterTheClockWasSetBack) {
+    lay(StateFiles::Saved, "41cx.qsv", "today", -3600);
+    lay(StateFiles::Saved, "41cx-2.qsv", "yesterday", 86400);
+    StateFiles files;
+    files.goOnFrom("41cx", *files.latest("41cx"));
+    for (const char* text : {"new", "newer"}) {
+        EXPECT_TRUE(files.write(StateFiles::Recovery, save(text)));
+        EXPECT_EQ(read(files.latest("41cx")->path), text);
+    }
+    EXPECT_TRUE(files.write(StateFiles::Saved, save("newest")));
+    EXPECT_EQ(read(files.latest("41cx")->path), "newest");
+    EXPECT_EQ(aside(), "") << "the files are still its own";
 }
 
 TEST_F(States, WindowsHaveFilesOfTheirOwn) {
@@ -143,6 +159,30 @@ TEST_F(States, ForgetsTheOneThatWasPutAsideFirst) {
         usleep(5000);
     }
     EXPECT_EQ(aside(), "c d e f g h i j k l");
+}
+
+// Somebody opens one that the next writes would replace or forget.
+TEST_F(States, KeepWhatIsAboutToBeOpened) {
+    StateFiles files;
+    for (char c = 'a'; c <= 'k'; ++c) {
+        lay(StateFiles::Saved, "41cx.qsv", QByteArray(1, c), 100000 * c);
+        files.startAnew("41cx");
+        EXPECT_TRUE(files.write(StateFiles::Saved, save("new")));
+        usleep(5000);
+    }
+    EXPECT_EQ(aside(), "b c d e f g h i j k");
+    const QDir folder(StateFiles::folder(StateFiles::Saved));
+    for (const QString& name : folder.entryList({"41cx*.qsv"}, QDir::Files)) {
+        const QByteArray text = read(folder.filePath(name));
+        if (text != "b" && text != "new") continue;
+        const QString kept = files.keep(folder.filePath(name));
+        files.forget();
+        EXPECT_TRUE(files.write(StateFiles::Saved, save("newer " + text)));
+        EXPECT_TRUE(files.write(StateFiles::Saved, save("newest " + text)));
+        EXPECT_EQ(read(kept), text);
+    }
+    for (const char* other : {"/elsewhere/41cx.qsv", "15c.qsv"})
+        EXPECT_EQ(files.keep(folder.filePath(other)), folder.filePath(other));
 }
 
 }  // namespace
