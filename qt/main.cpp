@@ -6,6 +6,7 @@
 
 #include "bridge/qdq.h"
 #include "command_line.h"
+#include "end_signals.h"
 #include "instance.h"
 #include "main_window.h"
 #include "settings.h"
@@ -71,6 +72,7 @@ int main(int argc, char** argv) {
     window.show();
     qdq::InstanceServer server(window);
     server.listen();
+    qdq::endOnSignals();
 
     if (!line.screenshot.isEmpty())
         QTimer::singleShot(line.screenshotAfter, &window,

@@ -1,13 +1,16 @@
 // The finished program, started as people start it.
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QFile>
 #include <QImage>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QSet>
 #include <QTemporaryDir>
+#include <QTest>
 
+#include "bridge/qdq.h"
 #include "core/mini_calculator.h"
 
 namespace {
@@ -99,6 +102,29 @@ TEST(Program, SaysWhatIsWrong) {
         EXPECT_EQ(ended.code, c.code) << qPrintable(c.arguments.join(' '));
         EXPECT_TRUE(ended.errors.contains(c.said)) << qPrintable(ended.errors);
     }
+}
+
+TEST(Program, SavesItsCalculatorWhenItIsToldToEnd) {
+    const QString state =
+        qEnvironmentVariable("XDG_DATA_HOME") + "/quenderil-plus/Quenderil+/state/rpn.qsv";
+    QDir().mkpath(QFileInfo(state).path());
+    const qdq_app_ref rpn = qdq_open(FACES "/rpn/rpn.kml");
+    ASSERT_TRUE(qdq_state_save(rpn.get(), state.toStdString()));
+    const QDateTime before = QFileInfo(state).lastModified();
+
+    const QTemporaryDir sockets;
+    QProcess program;
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("QDQ_INSTANCE_DIR", sockets.path());
+    program.setProcessEnvironment(environment);
+    program.start(PROGRAM, {"rpn", "--no-sound"});
+    const auto runs = [&] { return !QDir(sockets.path()).isEmpty(QDir::System | QDir::Files); };
+    ASSERT_TRUE(QTest::qWaitFor(runs, 60000));
+    QTest::qWait(200);
+    program.terminate();
+    ASSERT_TRUE(program.waitForFinished(60000));
+    EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
+    EXPECT_GT(QFileInfo(state).lastModified(), before);
 }
 
 }  // namespace

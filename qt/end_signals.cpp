@@ -1,0 +1,38 @@
+#include "end_signals.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <QApplication>
+#include <QSocketNotifier>
+
+namespace qdq {
+namespace {
+
+int ends[2];  // of a pipe: in a signal's handler little more than a write is allowed
+
+void tell(int) {
+    if (write(ends[1], "", 1) < 0) _exit(1);
+}
+
+}  // namespace
+
+void endOnSignals() {
+    if (pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0) return;
+    auto* told = new QSocketNotifier(ends[0], QSocketNotifier::Read, qApp);
+    QObject::connect(told, &QSocketNotifier::activated, qApp, [told] {
+        told->setEnabled(false);
+        QApplication::quit();
+    });
+    for (const int number : {SIGTERM, SIGHUP, SIGINT}) {
+        struct sigaction now {};
+        sigaction(number, nullptr, &now);
+        if (now.sa_handler == SIG_IGN) continue;  // started by nohup
+        now.sa_handler = tell;
+        now.sa_flags = SA_RESTART | SA_RESETHAND;  // who asks twice does not want to wait
+        sigaction(number, &now, nullptr);
+    }
+}
+
+}  // namespace qdq
