@@ -32,6 +32,12 @@ int create_beside(const std::string& target, std::string& name) {
     return -1;
 }
 
+// Not every file system can change it, and then there is only one.
+bool take_mode(int file, mode_t mode) {
+    struct stat now {};
+    return (fstat(file, &now) == 0 && now.st_mode == mode) || fchmod(file, mode & 07777) == 0;
+}
+
 // The new name is safe only when the folder is.
 void sync_folder(const std::string& folder) {
     const int file = open(folder.empty() ? "." : folder.c_str(), O_RDONLY | O_DIRECTORY);
@@ -62,7 +68,7 @@ bool qd_atomic_begin(qd_atomic_file& to, const std::string& path) {
     const bool replaces = stat(to.target.c_str(), &old) == 0;
     if (replaces && !S_ISREG(old.st_mode)) return false;
     to.file = create_beside(to.target, to.temporary);
-    to.failed = to.file < 0 || (replaces && fchmod(to.file, old.st_mode & 07777) != 0);
+    to.failed = to.file < 0 || (replaces && !take_mode(to.file, old.st_mode));
     if (to.file < 0) to.temporary.clear();
     return !to.failed || qd_atomic_finish(to, false);
 }

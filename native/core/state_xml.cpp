@@ -153,8 +153,11 @@ SavedState read_root(const xml_element& root) {
             row->read(child, state);
         else if (is_section(child))
             state.sections.push_back(child);
-        else
-            refuse(child);
+        else  // it would be lost with the next save
+            throw fault{
+                format_text("The saved state has a part that this version of the program "
+                            "does not know: \"%s\".",
+                            printable(cut_at_character(child.name, 40)).c_str())};
     }
     return state;
 }

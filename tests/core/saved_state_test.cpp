@@ -198,7 +198,7 @@ TEST_F(SavedStates, AreRefusedWithAReasonWhenSomethingIsWrong) {
          "damaged"},
         {"<memory>", "<module port=\"1\" file=\"..\" digest=\"\" rambox=\"0\"/><memory>",
          "damaged"},
-        {"<memory>", "<memories/><memory>", "damaged"},
+        {"<memory>", "<memories/><memory>", "does not know: \"memories\""},
     };
     for (const auto& [from, to, reason] : cases) {
         std::string bad = good;
