@@ -12,7 +12,8 @@ CommandLine readCommandLine(const QStringList& arguments) {
     QCommandLineParser parser;
     parser.addHelpOption();
     parser.addPositionalArgument(
-        "calculator", "A calculator name, a skin (.kml) or a saved state (.qsv) to open.");
+        "calculator", "A calculator name, a skin (.kml) or a saved state (.qsv) to open.",
+        "[calculator]");
     parser.addOptions({
         {{"m", "model"}, "Open this calculator by name.", "name"},
         {"new-window", "Open a window even when the settings want a single one."},

@@ -59,15 +59,18 @@ QStringList others() {
     return sockets;
 }
 
+bool reach(QLocalSocket& connection, const QString& socket) {
+    connection.connectToServer(socket);
+    if (connection.waitForConnected(connectTime)) return true;
+    // Its window ended without a farewell.
+    if (connection.error() == QLocalSocket::ConnectionRefusedError) QFile::remove(socket);
+    return false;
+}
+
 // Empty without an answer.
 QByteArray ask(const QString& socket, const QString& request) {
     QLocalSocket connection;
-    connection.connectToServer(socket);
-    if (!connection.waitForConnected(connectTime)) {
-        // Its window ended without a farewell.
-        if (connection.error() == QLocalSocket::ConnectionRefusedError) QFile::remove(socket);
-        return {};
-    }
+    if (!reach(connection, socket)) return {};
     connection.write(request.toUtf8() + '\n');
     connection.flush();
     return connection.waitForReadyRead(answerTime) ? connection.readLine(64).trimmed()
@@ -128,6 +131,14 @@ QByteArray InstanceServer::answer(const QString& request) {
         if (!path.isEmpty()) window.openDocument(path);
     });
     return shown ? "YES" : "OK";
+}
+
+bool otherWindowsAreOpen() {
+    const QStringList sockets = others();
+    return std::any_of(sockets.begin(), sockets.end(), [](const QString& socket) {
+        QLocalSocket connection;
+        return reach(connection, socket);
+    });
 }
 
 bool handOverLaunch(bool single, bool perModel, const QString& path, const QString& model) {

@@ -24,6 +24,8 @@ private:
     QLocalServer server;
 };
 
+bool otherWindowsAreOpen();
+
 // Whether another window has taken over: with `single` the newest one, with `perModel` the one that
 // shows this model.
 bool handOverLaunch(bool single, bool perModel, const QString& path, const QString& model);

@@ -66,6 +66,8 @@ int main(int argc, char** argv) {
     if (!line.newWindow && handedOver(path)) return 0;
 
     qdq::MainWindow window(line.faces);
+    // Two windows in the same place look like one.
+    if (!qdq::otherWindowsAreOpen()) window.restorePlace();
     window.debugPacs = line.debugPacs;
     window.setSoundEnabled(line.sound && qdq::settings().value("sound", true).toBool());
     path.isEmpty() ? window.openLastOrDefault() : window.openDocument(path);

@@ -40,7 +40,6 @@ MainWindow::MainWindow(const QString& faces, QWidget* parent)
     applyIcon();
     refreshEnabled();
     updateTools();
-    restoreGeometry(settings().value("window/geometry").toByteArray());
     applyOptions();
 
     tickClock.start();
@@ -89,6 +88,10 @@ void MainWindow::faceChanged() {
 
 QString MainWindow::modelId() const {
     return face->app() ? QString::fromStdString(qdq_model(face->app())) : QString();
+}
+
+void MainWindow::restorePlace() {
+    restoreGeometry(settings().value("window/geometry").toByteArray());
 }
 
 void MainWindow::bringForward() {

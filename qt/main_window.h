@@ -36,6 +36,7 @@ public:
 
     // --- Frame (main_window.cpp) ---
     QString modelId() const;  // empty without a calculator
+    void restorePlace();      // where the last one was closed
     void bringForward();
     void setSoundEnabled(bool on);
     // Says why something could not be done. Waits for the window when it is not on screen yet.

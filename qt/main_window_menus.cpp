@@ -1,5 +1,6 @@
 // What all menus are built with, which of their entries a calculator has, and the same menus under
 // the right mouse button.
+#include <QApplication>
 #include <QMenu>
 #include <QMenuBar>
 
@@ -20,6 +21,13 @@ void MainWindow::buildMenus() {
     buildViewMenu();
     buildToolsMenu();
     buildHelpMenu();
+    // Escape closes a menu and leaves the keyboard with the menu bar, where numbers would be lost.
+    const auto giveBack = [this] {
+        if (!QApplication::activePopupWidget()) face->setFocus();
+    };
+    for (const QAction* entry : menuBar()->actions())
+        connect(entry->menu(), &QMenu::aboutToHide, this,
+                [=, this] { QTimer::singleShot(0, this, giveBack); });
 }
 
 QAction* MainWindow::add(QMenu* menu, const QString& text, std::function<void()> run,

@@ -88,7 +88,7 @@ std::optional<qd_skin_info> checked_skin(const std::string& path, const std::str
             message = "The skin is for another model, \"" + printable(known.info->model) + "\".";
             known.info.reset();
         }
-        if (!known.info) warning("%s: %s", path.c_str(), message.c_str());
+        if (!known.info) warning("%s: %s\n", path.c_str(), message.c_str());
     }
     return known.info;
 }

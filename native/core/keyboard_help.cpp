@@ -6,6 +6,8 @@
 #include "core/keymap.h"
 
 namespace {
+constexpr const char* numbers_first =
+    "First the numbers, then what to do with them: 2 Enter 3 + gives 5.\n\n";
 constexpr const char* semantic =
     "Digits and + - * / press themselves. A letter presses the function that it stands for: S is "
     "STO, R is RCL. To press keys by the letters printed on them, choose the alphabetic keyboard "
@@ -31,9 +33,11 @@ std::string caps(const qdq_app& app, int code) {
 }  // namespace
 
 std::string qd_keyboard_help(const qdq_app& app) {
-    std::string text = qd_keymap_alphabetic() ? alphabetic : semantic;
+    const auto& keys = qd_keymap(app);
+    std::string text = keys.find("ENTER↑") || keys.find("SAVE↑") ? numbers_first : "";
+    text += qd_keymap_alphabetic() ? alphabetic : semantic;
     text += '\n';
-    for (const auto& key : qd_keymap(app).keys()) {
+    for (const auto& key : keys.keys()) {
         const auto pressed = keys_to_press(app, key.code);
         if (pressed.size() != 1) continue;
         const auto host = caps(app, pressed.front());

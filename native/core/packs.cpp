@@ -116,7 +116,7 @@ void catalog_add_packs(std::vector<CatalogEntry>& entries, const std::string& fo
         if (const auto pack = read_pack(path, error))
             add_pack(entries, *pack, path);
         else
-            warning("%s: %s", path.c_str(), error.c_str());
+            warning("%s: %s\n", path.c_str(), error.c_str());
     }
     catalog_sort(entries);
 }

@@ -121,8 +121,12 @@ TEST_F(Instances, TouchOnlyTheirOwnSockets) {
         ASSERT_EQ(link(qPrintable(sockets.filePath("77")), qPrintable(sockets.filePath("78"))), 0);
     }
     EXPECT_FALSE(qdq::handOverLaunch(true, false, "", ""));
+    EXPECT_FALSE(qdq::otherWindowsAreOpen());
     EXPECT_EQ(QDir(sockets.path()).entryList(QDir::Files | QDir::System),
               QStringList({"1234", "12x4", "notes.txt"}));
+    QLocalServer alive;
+    ASSERT_TRUE(alive.listen(sockets.filePath("79")));
+    EXPECT_TRUE(qdq::otherWindowsAreOpen());
 }
 
 TEST_F(Instances, LeaveAloneWhatIsNotSafe) {

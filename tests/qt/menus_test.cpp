@@ -64,6 +64,18 @@ TEST_F(Menus, HaveWhatTheCalculatorHas) {
     EXPECT_FALSE(window->action("HP Documentation")->isVisible()) << "it has no documents";
 }
 
+TEST_F(Menus, GiveTheKeyboardBackWhenTheyAreClosed) {
+    open();
+    window->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&*window));
+    QTest::keyClick(&*window, Qt::Key_E, Qt::AltModifier);
+    QMenu* edit = window->menu("Edit");
+    ASSERT_TRUE(edit->isVisible());
+    EXPECT_NE(window->focusWidget(), face);
+    QTest::keyClick(edit, Qt::Key_Escape);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window->focusWidget() == face; }));
+}
+
 TEST_F(Menus, PasteAndCopyNumbers) {
     open();
     QGuiApplication::clipboard()->setText(" -12.5 ");
