@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <random>
+#include <set>
 
 using qdq::StateFiles;
 
@@ -183,6 +185,89 @@ TEST_F(States, KeepWhatIsAboutToBeOpened) {
     }
     for (const char* other : {"/elsewhere/41cx.qsv", "15c.qsv"})
         EXPECT_EQ(files.keep(folder.filePath(other)), folder.filePath(other));
+}
+
+// Windows of one model come, go and crash in any order. Whatever was saved is still there, or what
+// became of it, and the next start finds what was saved last.
+TEST_F(States, NothingIsLostInAnyOrder) {
+    struct Window {
+        StateFiles files;
+        int program = 0;  // 0: nobody used the calculator
+    };
+    for (unsigned seed = 0; seed < 100; ++seed) {
+        SetUp();
+        std::mt19937 random(seed);
+        std::vector<int> before{0};  // the program that each one was made from
+        std::set<int> saved;
+        int last = 0;
+        std::vector<std::unique_ptr<Window>> windows;
+        std::string story;
+
+        const auto write = [&](Window& window, StateFiles::Kind kind) {
+            if (!window.program) return;
+            EXPECT_TRUE(window.files.write(kind, save(QByteArray::number(window.program))));
+            saved.insert(last = window.program);
+        };
+        const auto leave = [&](Window& window) {
+            write(window, StateFiles::Recovery);
+            write(window, StateFiles::Saved);
+        };
+        const auto open = [&](Window& window, bool resume) {
+            const auto latest = window.files.latest("41cx");
+            const int found = latest ? read(latest->path).toInt() : 0;
+            EXPECT_TRUE(!windows.empty() || found == last) << seed << story;
+            window.program = resume ? found : 0;
+            latest&& resume ? window.files.goOnFrom("41cx", *latest)
+                            : window.files.startAnew("41cx");
+        };
+        const auto edit = [&](Window& window) {
+            before.push_back(window.program);
+            window.program = int(before.size()) - 1;
+        };
+        const auto openFile = [&](Window& window) {
+            const QDir folder(
+                StateFiles::folder(random() % 2 ? StateFiles::Saved : StateFiles::Recovery));
+            const QStringList names = folder.entryList({"*.qsv"}, QDir::Files);
+            if (names.isEmpty()) return;
+            const QString path = folder.filePath(names[qsizetype(random() % names.size())]);
+            const int program = read(path).toInt();
+            const QString kept = window.files.keep(path);
+            leave(window);
+            EXPECT_EQ(read(kept).toInt(), program) << story;
+            window.program = program;
+            window.files.forget();
+        };
+        const auto survives = [&](int program) {
+            for (const auto kind : {StateFiles::Saved, StateFiles::Recovery}) {
+                const QDir folder(StateFiles::folder(kind));
+                for (const QString& name : folder.entryList({"*.qsv"}, QDir::Files))
+                    for (int one = read(folder.filePath(name)).toInt(); one; one = before[one])
+                        if (one == program) return true;
+            }
+            return false;
+        };
+
+        for (int step = 0; step < 14; ++step) {
+            const unsigned what = random() % 9;
+            const bool resume = random() % 4;
+            story += " " + std::to_string(what) + (resume ? "r" : "");
+            if (windows.empty() || (what == 0 && windows.size() < 3)) {
+                auto window = std::make_unique<Window>();
+                open(*window, resume);
+                windows.push_back(std::move(window));
+                continue;
+            }
+            const auto at = windows.begin() + long(random() % windows.size());
+            Window& window = **at;
+            if (what <= 3) edit(window);
+            if (what == 4) write(window, StateFiles::Recovery);
+            if (what == 5) openFile(window);
+            if (what == 6 || what == 7) leave(window);
+            if (what == 7) open(window, resume);
+            if (what == 6 || what == 8) windows.erase(at);  // closed, or crashed
+            for (const int program : saved) ASSERT_TRUE(survives(program)) << seed << story;
+        }
+    }
 }
 
 }  // namespace
