@@ -115,7 +115,7 @@ void MainWindow::error(const QString& title, const QString& text) {
 }
 
 void MainWindow::notice(const QString& title, const QString& text) {
-    showMessage(this, QMessageBox::Information, title, text)->setModal(false);
+    showNotice(this, title, text);
 }
 
 void MainWindow::ask(QMessageBox::Icon icon, const QString& title, const QString& text,

@@ -1,23 +1,41 @@
 #include "message.h"
 
+#include <memory>
+
 namespace qdq {
+namespace {
+
+std::unique_ptr<QMessageBox> make(QWidget* parent, QMessageBox::Icon icon, const QString& title,
+                                  const QString& text, QMessageBox::StandardButtons buttons) {
+    auto box = std::make_unique<QMessageBox>(icon, title, text, buttons, parent);
+    box->setTextFormat(Qt::PlainText);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    return box;
+}
+
+}  // namespace
 
 QMessageBox* showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title,
                          const QString& text, QMessageBox::StandardButtons buttons,
                          QMessageBox::StandardButton byDefault) {
-    auto* box = new QMessageBox(icon, title, text, buttons, parent);
-    box->setTextFormat(Qt::PlainText);
+    QMessageBox* box = make(parent, icon, title, text, buttons).release();
     box->setDefaultButton(byDefault);
-    box->setAttribute(Qt::WA_DeleteOnClose);
     box->open();
     return box;
 }
 
+void showNotice(QWidget* parent, const QString& title, const QString& text) {
+    QMessageBox* box =
+        make(parent, QMessageBox::Information, title, text, QMessageBox::Ok).release();
+    box->setModal(false);  // before it is shown, or the window stays blocked for ever
+    box->show();
+}
+
 QMessageBox::StandardButton askNow(QWidget* parent, QMessageBox::Icon icon, const QString& title,
                                    const QString& text, QMessageBox::StandardButtons buttons) {
-    QMessageBox box(icon, title, text, buttons, parent);
-    box.setTextFormat(Qt::PlainText);
-    return QMessageBox::StandardButton(box.exec());
+    const auto box = make(parent, icon, title, text, buttons);
+    box->setAttribute(Qt::WA_DeleteOnClose, false);
+    return QMessageBox::StandardButton(box->exec());
 }
 
 }  // namespace qdq

@@ -5,11 +5,13 @@
 
 namespace qdq {
 
-// Returns at once; `finished` tells the button.
+// Returns at once, and the window waits; `finished` tells the button.
 QMessageBox* showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title,
                          const QString& text,
                          QMessageBox::StandardButtons buttons = QMessageBox::Ok,
                          QMessageBox::StandardButton byDefault = QMessageBox::NoButton);
+// The window stays usable beside it.
+void showNotice(QWidget* parent, const QString& title, const QString& text);
 // Waits for the button: for what cannot go on without an answer.
 QMessageBox::StandardButton askNow(QWidget* parent, QMessageBox::Icon icon, const QString& title,
                                    const QString& text, QMessageBox::StandardButtons buttons);

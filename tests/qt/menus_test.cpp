@@ -134,6 +134,20 @@ TEST_F(Menus, SayWhyNothingIsPasted) {
     EXPECT_EQ(said(), "Open and resume the calculator before pasting.");
 }
 
+TEST_F(Menus, LeaveTheCalculatorUsableBesideANotice) {
+    open();
+    choose("Pause");
+    choose("Paste as entry into X");
+    choose("Pause");
+    window->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&*window));
+    QTest::keyClick(window->windowHandle(), Qt::Key_4);
+    do face->step(0.01);
+    while (!qdq_idle(face->app()));
+    EXPECT_EQ(copied("Copy Display as Value"), "4");
+    EXPECT_EQ(said(), "Open and resume the calculator before pasting.");
+}
+
 TEST_F(Menus, ExplainTheKeyboardAndTheProgram) {
     open();
     choose("Keyboard...");
