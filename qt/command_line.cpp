@@ -59,9 +59,15 @@ QString findFaces() {
 
 std::optional<QString> findCalculator(const CommandLine& line) {
     const QString& named = line.calculator;
+    const auto skinIn = [](const QDir& folder) -> std::optional<QString> {
+        const QStringList skins = folder.entryList({"*.kml"}, QDir::Files);
+        if (skins.isEmpty()) return {};
+        return folder.absoluteFilePath(skins.first());
+    };
     const QFileInfo file(named);
     if (!line.byName && (file.isFile() || named.contains('/') || named.contains('.')))
-        return file.absoluteFilePath();  // it is remembered, and the next start has another folder
+        // It is remembered, and the next start has another folder.
+        return (file.isDir() ? skinIn(named) : std::nullopt).value_or(file.absoluteFilePath());
 
     if (line.faces.isEmpty()) return {};
     qdq_catalog_scan(line.faces.toStdString());
@@ -69,10 +75,7 @@ std::optional<QString> findCalculator(const CommandLine& line) {
         return QString::fromStdString(*skin);
 
     // A calculator with a fault is not in the catalogue. Opening it says what the fault is.
-    const QDir folder(line.faces + '/' + named);
-    const QStringList skins = folder.entryList({"*.kml"}, QDir::Files);
-    if (named.isEmpty() || skins.isEmpty()) return {};
-    return folder.absoluteFilePath(skins.first());
+    return named.isEmpty() ? std::nullopt : skinIn(line.faces + '/' + named);
 }
 
 }  // namespace qdq

@@ -40,6 +40,7 @@ MainWindow::MainWindow(const QString& faces, QWidget* parent)
     applyIcon();
     refreshEnabled();
     updateTools();
+    updateViewExtras();
     applyOptions();
 
     tickClock.start();

@@ -56,6 +56,7 @@ protected:
 TEST_F(Menus, HaveWhatTheCalculatorHas) {
     EXPECT_FALSE(window->action("Pause")->isEnabled());
     EXPECT_FALSE(window->action("Keyboard...")->isEnabled());
+    EXPECT_FALSE(window->action("HP-41 Display Font")->isVisible());
     open();
     EXPECT_TRUE(window->action("Pause")->isEnabled());
     EXPECT_TRUE(window->action("Keyboard...")->isEnabled());

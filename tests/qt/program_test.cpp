@@ -11,6 +11,7 @@
 #include <QTest>
 
 #include "bridge/qdq.h"
+#include "command_line.h"
 #include "core/mini_calculator.h"
 
 namespace {
@@ -77,6 +78,21 @@ TEST(Program, ShowsItsCalculator) {
             inked += window.pixelColor(x, y) == shown.ink;
     EXPECT_GT(inked, glass.width() * glass.height() / 200) << "a number is lit";
     EXPECT_LT(inked, glass.width() * glass.height() / 2);
+}
+
+TEST(Program, FindsWhatIsNamed) {
+    const MiniCalculator mini;
+    const QString faces = QString::fromStdString(mini.root);
+    const QString skin = faces + "mini/mini.kml";
+    const auto find = [&](const QString& named) {
+        qdq::CommandLine line;
+        line.faces = faces;
+        line.calculator = named;
+        return qdq::findCalculator(line);
+    };
+    for (const QString& named : {QString("mini"), skin, faces + "mini", faces + "mini/"})
+        EXPECT_EQ(find(named), skin) << qPrintable(named);
+    EXPECT_EQ(find("nobody"), std::nullopt);
 }
 
 TEST(Program, SaysWhatIsWrong) {
