@@ -5,6 +5,7 @@
 #include <QAction>
 #include <QDir>
 #include <QDropEvent>
+#include <QFileDialog>
 #include <QMenu>
 #include <QMenuBar>
 #include <QMessageBox>
@@ -207,6 +208,25 @@ TEST_F(Documents, AStateThatIsOpenedIsNotWrittenOverBefore) {
     restart();
     window->openDocument(rpn());
     EXPECT_EQ(shown(), "42");
+}
+
+TEST_F(Documents, StatesOfTheUserDoNotLieWhereTheyWouldBeReplaced) {
+    window->openDocument(rpn());
+    type("42");
+    restart();
+    window->openDocument(rpn());
+    type("7");
+    const QString own = StateFiles::folder(StateFiles::Saved);
+    for (const QString& place : {own, folder}) {
+        window->action("Save State As...")->trigger();
+        auto* dialog = window->findChild<QFileDialog*>();
+        ASSERT_TRUE(dialog);
+        EXPECT_NE(dialog->directory(), QDir(own));
+        emit dialog->fileSelected(place + "/rpn-2.qsv");
+        delete dialog;
+        EXPECT_EQ(QFileInfo::exists(place + "/rpn-2.qsv"), place != own);
+        EXPECT_EQ(said().contains("Choose another folder."), place == own);
+    }
 }
 
 TEST_F(Documents, OneOfTheTwoFilesIsEnough) {
