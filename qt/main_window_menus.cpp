@@ -33,10 +33,7 @@ void MainWindow::buildMenus() {
 QAction* MainWindow::add(QMenu* menu, const QString& text, std::function<void()> run,
                          const QKeySequence& shortcut) {
     QAction* action = menu->addAction(text);
-    if (!shortcut.isEmpty()) {
-        action->setShortcut(shortcut);
-        addAction(action);  // works without the menu bar, too
-    }
+    if (!shortcut.isEmpty()) action->setShortcut(shortcut);
     connect(action, &QAction::triggered, this, [run = std::move(run)] { run(); });
     return action;
 }

@@ -77,19 +77,6 @@ TEST_F(Menus, GiveTheKeyboardBackWhenTheyAreClosed) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return window->focusWidget() == face; }));
 }
 
-TEST_F(Menus, HaveShortcutsWithoutTheMenuBar) {
-    qdq::settings().setValue("options/64", false);
-    window.emplace(FACES);
-    window->show();
-    face = window->findChild<qdq::FaceWidget*>();
-    open();
-    ASSERT_FALSE(window->menuBar()->isVisible());
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&*window));
-    QGuiApplication::clipboard()->clear();
-    QTest::keyClick(window->windowHandle(), Qt::Key_C, Qt::ControlModifier);
-    EXPECT_EQ(QGuiApplication::clipboard()->text(), "0.000000000");
-}
-
 TEST_F(Menus, PasteAndCopyNumbers) {
     open();
     QGuiApplication::clipboard()->setText(" -12.5 ");
