@@ -68,6 +68,14 @@ bool read_sections(const SavedState& state, Steps& steps, std::string& error) {
     return true;
 }
 
+// The clock of a calculator goes on while it lies in a drawer, and so does this one. After more
+// than ten years it was the computer's clock that was wrong.
+void go_on_with_clock(qdq_app& app, int64_t since) {
+    constexpr int64_t ten_years = 10LL * 366 * 86400 * 1'000'000;
+    const int64_t now = settings().wall_clock();
+    app.clock.host_clock = since > now - ten_years && since < now ? since : 0;
+}
+
 bool restore(qdq_app& app, const std::string& path, std::string& error) {
     const auto bytes = read_whole(path, largest_state);
     if (!bytes) {
@@ -92,6 +100,7 @@ bool restore(qdq_app& app, const std::string& path, std::string& error) {
                restore_contents(fresh, state->machine, reason);
     };
     if (!qd_reconfigure(app, definition, fill, error)) return false;
+    go_on_with_clock(app, state->clock);
     for (const auto& step : steps) step(app);
     return true;
 }
@@ -111,6 +120,7 @@ std::string state_text(const qdq_app& app, sim_handle& sim) {
     SavedState state{
         model_of(sim), qd_firmware_current(app), name_of_skin(app.skin.path), snapshot_of(sim), {}};
     sim_event(sim, event_save_done);
+    if (sim_find_chip(sim, "Phineas clock")) state.clock = app.clock.host_clock;
     for (const auto& section : sockets().state_sections)
         if (auto saved = section.save(app)) state.sections.push_back(std::move(*saved));
     return write_xml(write_state(state));

@@ -36,6 +36,7 @@ struct SavedState {
     std::string model, firmware, skin;
     MachineSnapshot machine;            // modules have no path, but the name of their file
     std::vector<xml_element> sections;  // of rooms above the core
+    int64_t clock = 0;                  // the host's, when the calculator's last followed it
 };
 xml_element write_state(const SavedState&);
 // None with the reason, in words for the user.

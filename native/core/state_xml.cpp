@@ -146,6 +146,11 @@ SavedState read_root(const xml_element& root) {
         throw fault{"The saved state was written by another version of the program."};
     SavedState state{text_of(root, "model"), text_of(root, "firmware"), {}, {}, {}};
     if (const auto* skin = root.find("skin")) state.skin = *skin;
+    if (const auto* clock = root.find("clock")) {
+        const auto time = parse_integer(*clock, 10);
+        if (!time) refuse(root);
+        state.clock = *time;
+    }
     for (const auto& child : root.children) {
         const auto row =
             std::ranges::find_if(elements, [&](const auto& one) { return one.name == child.name; });
@@ -171,6 +176,7 @@ xml_element write_state(const SavedState& state) {
                      "",
                      {}};
     if (!state.skin.empty()) root.attributes.emplace_back("skin", state.skin);
+    if (state.clock) root.attributes.emplace_back("clock", std::to_string(state.clock));
     auto& out = root.children;
     for (size_t n = 0; n < machine.switches.size(); ++n)
         out.push_back(

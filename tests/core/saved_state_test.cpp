@@ -146,6 +146,33 @@ TEST_F(SavedStates, ContinueWhereTheCalculatorStood) {
     EXPECT_TRUE(qd_save_ready(*app));
 }
 
+TEST_F(SavedStates, LetTheClockGoOnMeanwhile) {
+    families()[1].write(mini);
+    static int64_t now;
+    settings().wall_clock = [] { return now; };
+    constexpr int64_t hour = 3'600'000'000, start = 500'000 * hour;
+    const struct {
+        int64_t away;
+        uint64_t shown;  // in hundredths of a second
+    } cases[] = {{hour, 0x360000}, {-hour, 0}, {400'000 * hour, 0}};
+    for (const auto& [away, shown] : cases) {
+        now = start;
+        const auto before = open(families()[1].path(mini));
+        chip* clock = sim_find_chip(*before->machine.sim, "Phineas clock");
+        ASSERT_TRUE(sim_write_register(*clock, sim_find_register(*clock, "status"), 0, 1 << 6));
+        qd_tick(*before, 0.01);
+        ASSERT_TRUE(qd_state_save(*before, path));
+
+        now += away;
+        const auto after = open(families()[1].path(mini));
+        ASSERT_TRUE(qd_state_restore(*after, path)) << qd_state_notice();
+        qd_tick(*after, 0.01);
+        clock = sim_find_chip(*after->machine.sim, "Phineas clock");
+        EXPECT_EQ(sim_register(*clock, "clock"), shown) << away;
+    }
+    settings().wall_clock = get_wall_clock_us;
+}
+
 TEST_F(SavedStates, KeepTheOldFileWhenTheyCannotBeWritten) {
     const auto app = open(mini.path());
     for (const std::string& place : {std::string(), mini.root, mini.root + "no/where.qsv"})
@@ -172,6 +199,7 @@ TEST_F(SavedStates, AreRefusedWithAReasonWhenSomethingIsWrong) {
         {"firmware=\"41c\"", "firmware=\"../../41c\"", "needs the firmware"},
         {"model=\"41c\"", "", "damaged"},
         {"<switch number=\"0\"", "<switch number=\"4\"", "damaged"},
+        {"<state ", "<state clock=\"noon\" ", "damaged"},
         {"position=\"0\"", "position=\"3\"", "damaged"},
         {"position=\"0\"", "position=\"-1\"", "damaged"},
         {"<chip type=\"nut_cpu\"", "<chip type=\"classic_ctc\"", "a part of the calculator"},
