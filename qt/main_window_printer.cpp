@@ -85,6 +85,10 @@ void MainWindow::tearPaper() {
 }
 
 void MainWindow::exportPaper() {
+    const auto refuse = [this] {
+        error(tr("Printer"), tr("No paper to export, or the file could not be written."));
+    };
+    if (!qdq_paper_lines(face->app())) return refuse();
     QFileDialog dialog(this, tr("Export Printer Paper"));
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setNameFilters({tr("PNG image (*.png)"), tr("Portable bitmap (*.pbm)")});
@@ -97,7 +101,7 @@ void MainWindow::exportPaper() {
     const bool bitmap = QString::fromStdString(path).endsWith(".pbm", Qt::CaseInsensitive);
     if (!(bitmap ? qdq_paper_save_pbm(face->app(), path)
                  : qdq_paper_save_png(face->app(), path, bluePrint())))
-        error(tr("Printer"), tr("No paper to export, or the file could not be written."));
+        refuse();
 }
 
 std::optional<QByteArray> MainWindow::paperText() {

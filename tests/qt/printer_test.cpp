@@ -188,6 +188,8 @@ TEST_F(Printer, GivesItsTextAndTearsItsPaper) {
 
     choose("Clear Printer Paper");
     EXPECT_FALSE(answer(QMessageBox::Yes));
+    choose("Export Printer Paper...");
+    EXPECT_TRUE(answer(QMessageBox::Ok)) << "it says so before it asks for a name";
     choose("Copy Printer Paper as Text");
     auto* notice = window->findChild<QMessageBox*>();
     ASSERT_TRUE(notice);
