@@ -81,7 +81,7 @@ inline void clock_chips(sim_handle& sim, nut_reg& r) {
 
 inline int fetch(nut_reg& r, unsigned address) {
     r.prev_pc = static_cast<uint16_t>(address);
-    return r.fetch[address >> 12][address & 0xFFF];
+    return r.fetch[address >> 12][address & 0xFFF] & 0x3FF;
 }
 
 inline void begin_word(nut_reg& r) {

@@ -26,7 +26,7 @@ struct nut_page {
     int origin = -1;                  // page number within the module; -1: not known
     bool ram = false;
     bool write_enable = false;
-    // Of ten bits: whoever writes one sees to it, as a fetch takes it for the number of a handler.
+    // Ten bits are used.
     std::array<uint16_t, nut_page_size> words{};
 };
 
