@@ -4,7 +4,7 @@
 to_build="g++ cmake ninja-build qt6-base-dev qt6-wayland libxml2-dev libpng-dev libpulse-dev
           libstb-dev fonts-dejavu-core fonts-texgyre fonts-inconsolata fonts-jetbrains-mono
           python3-fonttools"
-to_check="libgtest-dev clang-format"
+to_check="libgtest-dev clang-format ccache"
 
 # Installs those of the given packages that are missing.
 need() {

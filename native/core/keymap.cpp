@@ -4,10 +4,10 @@
 #include <map>
 #include <utility>
 
+#include "base/keyboards.h"
 #include "base/text.h"
 #include "core/app.h"
 #include "core/host_keys.h"
-#include "core/keyboards.h"
 #include "core/settings.h"
 #include "engine/lowpower/lowpower.h"
 #include "face/face.h"

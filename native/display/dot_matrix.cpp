@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "display/hp41_characters.h"
+#include "base/hp41_characters.h"
 #include "display/pixel_boxes.h"
 #include "engine/printer_font.h"
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "base/hp41_characters.h"
 #include "base/text.h"
-#include "display/hp41_characters.h"
 #include "engine/calcdef.h"
 #include "engine/printer_font.h"
 #include "engine/tables.h"

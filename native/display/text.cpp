@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "display/hp41_characters.h"
+#include "base/hp41_characters.h"
 #include "engine/calcdef.h"
 #include "engine/lowpower/lowpower.h"
 #include "engine/nut/lcd_coconut.h"

@@ -4,7 +4,7 @@
 #include <map>
 #include <string_view>
 
-#include "display/hp41_characters.h"
+#include "base/hp41_characters.h"
 #include "engine/printer_font.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "base/keyboards.h"
 #include "core/calculator.h"
 #include "core/host_keys.h"
-#include "core/keyboards.h"
 #include "families.h"
 #include "mini_calculator.h"
 

@@ -1,4 +1,4 @@
-#include "display/hp41_characters.h"
+#include "base/hp41_characters.h"
 
 // The display has 83 characters. The others look alike: a star of all segments, here "~".
 const character_set LCD_TO_UTF8 = {

@@ -1,4 +1,4 @@
-#include "core/keyboards.h"
+#include "base/keyboards.h"
 
 #include <algorithm>
 
