@@ -1,0 +1,9 @@
+// A register's 14 digits as the number or the text that they stand for.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Such as "-1.234567890e+05"; `text` also takes ALPHA data, in quotes. Digits that are neither are
+// shown raw.
+std::string qd_debug_value(uint64_t value, bool text);
