@@ -52,6 +52,43 @@ void find_memories(xmlNodePtr node, std::vector<rom_memory>& found) {
     }
 }
 
+void set(xmlNodePtr node, const char* name, const std::string& value) {
+    xmlNewProp(node, xml(name), xml(value.c_str()));
+}
+
+xmlNodePtr find_rom_chip(xmlNodePtr node) {
+    for (; node; node = node->next) {
+        if (node->type != XML_ELEMENT_NODE) continue;
+        if (xmlStrEqual(node->name, xml("chip")) &&
+            attribute(node, "type").find("rom") != std::string::npos)
+            return node;
+        if (const xmlNodePtr inner = find_rom_chip(node->children)) return inner;
+    }
+    return nullptr;
+}
+
+// Memories for all the words, by whole pages. Banks that hold the same share one.
+void lay_out(xmlNodePtr chip, const std::vector<rom_line>& words, int page_size) {
+    std::map<int, std::map<int, std::map<int, int>>> pages;  // page, bank, address
+    for (const rom_line& word : words)
+        for (int bank = 0; word.banks >> bank; ++bank)
+            if (word.banks >> bank & 1)
+                pages[word.address / page_size][bank][word.address] = word.word;
+    for (const auto& [page, banks] : pages) {
+        std::map<std::map<int, int>, std::string> numbers;
+        for (const auto& [bank, content] : banks) numbers[content] += format_text("%x", bank);
+        for (const auto& [content, digits] : numbers) {
+            xmlNodeAddContent(chip, xml("\n    "));
+            const xmlNodePtr memory = xmlNewChild(chip, nullptr, xml("memory"), nullptr);
+            set(memory, "addr_space", "inst");
+            set(memory, "banks", digits);
+            set(memory, "base_addr", format_text("0x%04x", page * page_size));
+            set(memory, "size", format_text("0x%04x", page_size));
+        }
+    }
+    xmlNodeAddContent(chip, xml("\n  "));
+}
+
 }  // namespace
 
 definition::definition(std::unique_ptr<document> d) : doc(std::move(d)) {}
@@ -69,8 +106,19 @@ int definition::arch() const {
 }
 
 void definition::put(const std::vector<rom_line>& words, std::string& error) {
+    const xmlNodePtr root = xmlDocGetRootElement(doc->xml);
     std::vector<rom_memory> memories;
-    find_memories(xmlDocGetRootElement(doc->xml), memories);
+    find_memories(root, memories);
+    if (memories.empty()) {
+        const xmlNodePtr chip = find_rom_chip(root);
+        if (!chip) {
+            error = "the definition has no chip for ROM";
+            return;
+        }
+        constexpr int nut_page = 4096, other_page = 1024;
+        lay_out(chip, words, arch() == arch_nut ? nut_page : other_page);
+        find_memories(root, memories);
+    }
     for (const rom_line& word : words) {
         bool placed = false;
         for (rom_memory& m : memories) {
@@ -89,8 +137,8 @@ void definition::put(const std::vector<rom_line>& words, std::string& error) {
         for (const auto& [address, word] : m.words) {
             xmlNodeAddContent(m.node, xml("\n      "));
             const xmlNodePtr loc = xmlNewChild(m.node, nullptr, xml("loc"), nullptr);
-            xmlNewProp(loc, xml("addr"), xml(format_text("0x%04x", address).c_str()));
-            xmlNewProp(loc, xml("data"), xml(format_text("0x%03x", word).c_str()));
+            set(loc, "addr", format_text("0x%04x", address));
+            set(loc, "data", format_text("0x%03x", word));
         }
         xmlNodeAddContent(m.node, xml("\n    "));
     }

@@ -7,7 +7,8 @@
 
 #include "engine/sim.h"
 
-// A definition without words: an XML document whose "memory" elements say where ROM lies.
+// A definition without words, as an XML document. Its "memory" elements say where ROM lies; when it
+// has none for ROM, the words make them.
 class definition {
 public:
     static definition read(const std::string& path, std::string& error);

@@ -3,9 +3,12 @@
 #include <sstream>
 
 #include "base/text.h"
+#include "engine/tables.h"
 
 std::vector<rom_line> read_object_file(const std::string& text, int arch, std::string& error) {
-    const processor_ops* ops = sim_processor_dispatch(arch);
+    // Nobody settled how a dump of the HP-01 looks: it is read like one of the HP-35.
+    const processor_ops* ops =
+        sim_processor_dispatch(arch == arch_cricket ? int{arch_classic} : arch);
     if (!ops || !ops->parse_object_line) {
         error = "there is no reader for this architecture";
         return {};

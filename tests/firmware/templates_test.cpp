@@ -1,0 +1,95 @@
+// The templates for the calculators of people who have their ROM.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <set>
+
+#include "../engine/module_writer.h"
+#include "base/keyboards.h"
+#include "definition.h"
+#include "engine/calcdef.h"
+#include "engine/memory.h"
+#include "engine/tables.h"
+#include "rom_words.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct made {
+    std::unique_ptr<sim_handle> sim;
+    std::string error;
+};
+
+// The template with the words of a file, as make-definition joins them.
+made make(const std::string& model, const std::string& words_path) {
+    made result;
+    definition d = definition::read(TEMPLATES "/" + model + ".qcf", result.error);
+    const auto words = read_rom_words(words_path, d.arch(), result.error);
+    if (result.error.empty()) d.put(words, result.error);
+    if (!result.error.empty()) return result;
+    const std::string path = testing::TempDir() + "made-" + model + ".qcf";
+    d.write(path);
+    result.sim = sim_init(path, {}, result.error);
+    fs::remove(path);
+    return result;
+}
+
+std::string dump(const std::string& text) {
+    const std::string path = testing::TempDir() + "templates_test.txt";
+    std::ofstream(path) << text;
+    return path;
+}
+
+}  // namespace
+
+TEST(Templates, open_with_a_dump_and_have_every_key) {
+    int count = 0;
+    for (const auto& file : fs::directory_iterator(TEMPLATES)) {
+        const std::string model = file.path().stem();
+        SCOPED_TRACE(model);
+        ++count;
+        std::string error;
+        const bool nut = definition::read(file.path(), error).arch() == arch_nut;
+        // The last word of the second page.
+        const auto made =
+            make(model, dump(nut ? "0000:3e0\n1fff:123\n" : "0000:1740\n3777:0443\n"));
+        ASSERT_TRUE(made.sim) << made.error;
+        EXPECT_EQ(calcdef_get_model_name(*made.sim->definition), model);
+        EXPECT_EQ(sim_read_rom(*made.sim, 0, 0), 0x3E0);
+        EXPECT_EQ(sim_read_rom(*made.sim, 0, nut ? 0x1FFF : 03777), 0x123);
+        const Keyboard* keyboard = keyboard_of(model);
+        std::set<int> codes;
+        size_t keys = 0;
+        for (int code = -99; code < 100; ++code)
+            if (const auto key = calcdef_get_key(*made.sim->definition, code))
+                codes.insert(key->hw_keycode), ++keys;
+        EXPECT_EQ(codes.size(), keys) << "two keys have one code";
+        if (!keyboard) continue;
+        for (const KeyboardRow& row : keyboard->rows) {
+            int code = row.first_code;
+            std::istringstream names(row.names);
+            for (std::string name; names >> name; code += row.first_code < 0 ? -1 : 1)
+                EXPECT_TRUE(calcdef_get_key(*made.sim->definition, code)) << name;
+        }
+    }
+    EXPECT_EQ(count, 36);
+}
+
+TEST(Templates, take_a_module_file_with_its_banks) {
+    written_module rom;
+    rom.with("0 1 2 3 5 5b2");
+    const std::string path = rom.write("system.mod");
+    const auto made = make("41cx", path);
+    ASSERT_TRUE(made.sim) << made.error;
+    EXPECT_EQ(sim_read_rom(*made.sim, 0, 0x3007), written_page::word(3, 7));
+    EXPECT_EQ(sim_read_rom(*made.sim, 0, 0x5007), written_page::word(4, 7));
+    EXPECT_EQ(sim_read_rom(*made.sim, 1, 0x5007), written_page::word(5, 7));
+
+    EXPECT_EQ(make("25", path).error, "a module file is for the HP-41 alone");
+    written_module plug_in;
+    plug_in.with("1F");
+    EXPECT_EQ(make("41c", plug_in.write("plug-in.mod")).error,
+              "the page PAGE has no place of its own: this is a module for a port, not a "
+              "calculator's ROM");
+}
