@@ -13,8 +13,6 @@ namespace {
 
 const QColor surround(30, 30, 30);
 
-QString geometryKey(const QString& model) { return "backLabel/" + model; }
-
 }  // namespace
 
 BackLabelWindow::BackLabelWindow(FaceWidget& shown, QWidget* parent)
@@ -28,7 +26,7 @@ void BackLabelWindow::open() {
     if (!qdq_back_available(face.app())) return;
     model = QString::fromStdString(qdq_model(face.app()));
     rendered = {};
-    if (!restoreGeometry(settings().value(geometryKey(model)).toByteArray())) resize(firstSize());
+    if (!restoreGeometry(setting::backLabelPlace.of(model).get())) resize(firstSize());
     show();
     raise();
 }
@@ -64,7 +62,7 @@ void BackLabelWindow::refresh() {
 }
 
 void BackLabelWindow::remember() {
-    if (!model.isEmpty() && isVisible()) settings().setValue(geometryKey(model), saveGeometry());
+    if (!model.isEmpty() && isVisible()) setting::backLabelPlace.of(model).set(saveGeometry());
 }
 
 void BackLabelWindow::render() {

@@ -29,10 +29,10 @@ void keepMemory() {
 
 // Another window may have been told to open what people start.
 bool handedOver(const QString& path) {
-    const auto option = [](const char* key) { return qdq::settings().value(key).toBool(); };
+    const auto option = [](qdq_option one) { return qdq::setting::option(one).get(); };
     const bool skin = path.endsWith(".kml", Qt::CaseInsensitive);
     const auto model = skin ? qdq_kml_model(path.toStdString()) : std::nullopt;
-    return qdq::handOverLaunch(option("options/4"), option("options/2048"), path,
+    return qdq::handOverLaunch(option(qdq_single_instance), option(qdq_window_per_model), path,
                                QString::fromStdString(model.value_or("")));
 }
 
@@ -69,7 +69,7 @@ int main(int argc, char** argv) {
     // Two windows in the same place look like one.
     if (!qdq::otherWindowsAreOpen()) window.restorePlace();
     window.debugPacs = line.debugPacs;
-    window.setSoundEnabled(line.sound && qdq::settings().value("sound", true).toBool());
+    window.setSoundEnabled(line.sound && qdq::setting::sound.get());
     path.isEmpty() ? window.openLastOrDefault() : window.openDocument(path);
     window.show();
     qdq::InstanceServer server(window);

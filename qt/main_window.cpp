@@ -7,7 +7,6 @@
 #include "bridge/qdq.h"
 #include "face_widget.h"
 #include "message.h"
-#include "settings.h"
 
 namespace qdq {
 namespace {
@@ -34,8 +33,8 @@ MainWindow::MainWindow(const QString& faces, QWidget* parent)
     connect(face, &FaceWidget::inputReleased, this, &MainWindow::wake);
     connect(&tickTimer, &QTimer::timeout, this, &MainWindow::tick);
 
-    qdq_lp_set_keep_awake(settings().value("rezirorev/disableSleep", false).toBool());
-    qdq_lp_set_guise(settings().value("rezirorev/showKeys", true).toBool());
+    qdq_lp_set_keep_awake(setting::keepAwake.get());
+    qdq_lp_set_guise(setting::guise.get());
     applyTitle();
     applyIcon();
     refreshEnabled();
@@ -91,9 +90,7 @@ QString MainWindow::modelId() const {
     return face->app() ? QString::fromStdString(qdq_model(face->app())) : QString();
 }
 
-void MainWindow::restorePlace() {
-    restoreGeometry(settings().value("window/geometry").toByteArray());
-}
+void MainWindow::restorePlace() { restoreGeometry(setting::windowPlace.get()); }
 
 void MainWindow::bringForward() {
     if (isMinimized()) showNormal();
@@ -137,7 +134,7 @@ void MainWindow::showEvent(QShowEvent* event) {
 void MainWindow::closeEvent(QCloseEvent* event) {
     rememberShownOrientation();
     saveOnExit();
-    settings().setValue("window/geometry", saveGeometry());
+    setting::windowPlace.set(saveGeometry());
     QMainWindow::closeEvent(event);
 }
 

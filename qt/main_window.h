@@ -10,10 +10,12 @@
 #include <QMessageBox>
 #include <QTimer>
 #include <functional>
-#include <optional>
+#include <map>
 
 #include "bridge/qdq.h"
+#include "settings.h"
 #include "state_files.h"
+#include "tools/tool_host.h"
 #include "zoom.h"
 
 class QActionGroup;
@@ -24,9 +26,8 @@ namespace qdq {
 class BackLabelWindow;
 class FaceWidget;
 class OverlayMenu;
-class PaperWindow;
 
-class MainWindow : public QMainWindow {
+class MainWindow : public QMainWindow, public ToolHost {
     Q_OBJECT
 
 public:
@@ -40,8 +41,11 @@ public:
     void bringForward();
     void setSoundEnabled(bool on);
     // Says why something could not be done. Waits for the window when it is not on screen yet.
-    void error(const QString& title, const QString& text);
-    void notice(const QString& title, const QString& text);  // an outcome that needs no answer
+    void error(const QString& title, const QString& text) override;
+    void notice(const QString& title, const QString& text) override;
+    void ask(QMessageBox::Icon icon, const QString& title, const QString& text,
+             QMessageBox::StandardButton yes, QMessageBox::StandardButton no,
+             std::function<void()> run) override;
     bool debugPacs = false;  // About tells where faceplate packs were looked for
 
     // --- Documents: choosing, opening and remembering calculators and their states ---
@@ -52,6 +56,17 @@ public:
     // --- Menus ---
     QMenu* menu(const QString& title) const;     // of the menu bar, when it is visible
     QAction* action(const QString& name) const;  // by its text, in any menu
+
+    // --- Tools (main_window_tools.cpp) ---
+    qdq_app* app() const override;
+    unsigned serial() const override;
+    const QString& calculators() const override { return calculatorsFolder; }
+    QWidget* widget() override { return this; }
+    void calculatorChanged() override;
+    void calculatorReplaced() override;
+    bool replaceCalculator(const std::function<bool()>& change) override;
+    ToolWindow& openTool(MakeWindow make) override;
+    void choose(const QString& entry) override;
 
     // --- View: how the face is shown (main_window_view.cpp, _zoom, _layout, _shape) ---
     // After a calculator was opened, in this order.
@@ -65,10 +80,6 @@ public:
     void zoomBy(int direction);
     void rotate();
     void chooseSkin(const QString& path, bool remembered);
-    int scaling() const;  // a FaceWidget::Scaling
-    void setScaling(int mode);
-    bool bluePrint() const;  // the colour of the printer's ink
-    void setBluePrint(bool on);
     void setKeymapLabels(bool on);
     void togglePause();
 
@@ -85,10 +96,6 @@ private slots:
 
 private:
     // --- Frame ---
-    // Asks about the open calculator, and goes on when the answer is `yes`.
-    void ask(QMessageBox::Icon icon, const QString& title, const QString& text,
-             QMessageBox::StandardButton yes, QMessageBox::StandardButton no,
-             std::function<void()> run);
     void wake();
     void faceChanged();  // another calculator, or another skin for it
     QString calculatorsFolder;
@@ -109,7 +116,7 @@ private:
     void showMenusAt(QPoint position);
     void refreshEnabled();      // entries that need a calculator, and check marks that follow it
     void updateTools();         // entries with a rule of their own
-    void refreshToolWindows();  // those that are visible, after the calculator was replaced
+    void refreshToolWindows();  // those that are visible
     QList<QAction*> calculatorEntries;  // enabled while a calculator is open
     QList<std::pair<QAction*, Rule>> ruledEntries;
 
@@ -123,8 +130,6 @@ private:
     // Both take the place of a calculator that has been left.
     bool openCalculator(const QString& path, bool resume);
     void afterOpen(const QString& path, const QString& document);
-    // To be called after the calculator inside the open one was replaced.
-    void calculatorReplaced();
     void refreshModelMenus();
     void remember(const QString& path);
     void refreshRecent();
@@ -170,21 +175,10 @@ private:
     QElapsedTimer pasteClock;
 
     // --- Settings ---
-    enum Option : unsigned {
-        AlwaysOnTop = 1,
-        SingleInstance = 4,
-        AutoSave = 8,
-        SaveOnExit = 16,
-        TitleBar = 32,
-        MenuBar = 64,
-        AlwaysResume = 256,
-        AlwaysNew = 512,
-        OneWindowPerModel = 2048,
-    };
-    bool option(unsigned number) const;
-    void setOption(unsigned number, bool on);
+    static bool option(qdq_option option) { return setting::option(option).get(); }
     void applyOptions();
     void applyCoreSettings();
+    void applyPaper();  // how the open calculator draws it
     void showSettings();
 
     // --- Help ---
@@ -197,25 +191,8 @@ private:
 
     // --- Tools ---
     void buildToolsMenu();
-    // Sections 0 to 6 have a separator between them.
-    QAction* addTool(int section, const QString& text, Rule rule, std::function<void()> run);
-    QMenu* addToolMenu(int section, const QString& text, Rule rule);
     QMenu* toolsMenu = nullptr;
-    QList<QAction*> toolSeparators;
-
-    // --- Printer ---
-    void buildPrinterTools();
-    void buildPrinterModes(QMenu* menu);
-    void showPaper();
-    void showPaperMenu(QPoint position);
-    void tearPaper();
-    void exportPaper();
-    void copyPaperText();
-    void savePaperText();
-    std::optional<QByteArray> paperText();  // says so when there is none
-    void applyPaper();                      // how the open calculator draws it
-    bool paperFontDrawn() const;
-    PaperWindow* paperWindow = nullptr;
+    std::map<MakeWindow, ToolWindow*> toolWindows;
 
     // --- View ---
     void adaptToPlatform();   // called by the constructor before buildMenus

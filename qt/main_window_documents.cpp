@@ -14,7 +14,6 @@
 #include "main_window.h"
 #include "menu_text.h"
 #include "message.h"
-#include "settings.h"
 
 namespace qdq {
 namespace {
@@ -117,15 +116,15 @@ void MainWindow::chooseCalculator(const QString& path) {
         const qdq_catalog_view& entry = *qdq_catalog_item(i);
         if (!qdq_same_path(entry.path, path.toStdString())) continue;
         name = QString::fromStdString(entry.name);
-        const QString variant = settings().value("variant/" + name).toString();
+        const QString variant = setting::variant.of(name).get();
         if (const auto skin = qdq_variant_path(entry.name, variant.toStdString()))
             target = QString::fromStdString(*skin);
     }
     if (!leaveCalculator()) return;
 
     const auto latest = states.latest(modelOf(path));
-    if (!latest || option(AlwaysNew) || option(AlwaysResume)) {
-        openCalculator(target, latest && !option(AlwaysNew));
+    if (!latest || option(qdq_always_new) || option(qdq_always_resume)) {
+        openCalculator(target, latest && !option(qdq_always_new));
         return;
     }
     const QString when = QLocale().toString(latest->savedAt, QLocale::ShortFormat);
@@ -155,7 +154,7 @@ void MainWindow::openCalculatorDialog() {
 
 bool MainWindow::openDocument(const QString& path) {
     if (isState(path)) return openStateFile(path);
-    return leaveCalculator() && openCalculator(path, option(SaveOnExit));
+    return leaveCalculator() && openCalculator(path, option(qdq_save_on_exit));
 }
 
 bool MainWindow::openCalculator(const QString& path, bool resume) {
@@ -175,7 +174,7 @@ bool MainWindow::openCalculator(const QString& path, bool resume) {
 
 void MainWindow::afterOpen(const QString& path, const QString& document) {
     currentPath = path;
-    settings().setValue("last", path);
+    setting::last.set(path);
     applyOrientation();
     applySavedSpeed();
     applySavedZoom();
@@ -186,7 +185,7 @@ void MainWindow::afterOpen(const QString& path, const QString& document) {
 }
 
 bool MainWindow::openLastOrDefault() {
-    const QString last = settings().value("last").toString();
+    const QString last = setting::last.get();
     if (QFileInfo(last).isFile() && openDocument(last)) return true;
 
     const unsigned count = scanCatalog();
@@ -197,14 +196,6 @@ bool MainWindow::openLastOrDefault() {
             if (qdq_catalog_item(i)->name == name) chosen = qdq_catalog_item(i);
     if (!chosen) chosen = qdq_catalog_item(0);
     return openDocument(QString::fromStdString(chosen->path));
-}
-
-void MainWindow::calculatorReplaced() {
-    refreshModelMenus();
-    updateTools();
-    refreshToolWindows();
-    face->refresh();
-    wake();
 }
 
 void MainWindow::refreshModelMenus() {
@@ -218,10 +209,10 @@ void MainWindow::applyTitle() {
 }
 
 void MainWindow::remember(const QString& path) {
-    QStringList recent = settings().value("recent").toStringList();
+    QStringList recent = setting::recent.get();
     recent.removeAll(path);
     recent.prepend(path);
-    settings().setValue("recent", recent.mid(0, longestRecent));
+    setting::recent.set(recent.mid(0, longestRecent));
     refreshRecent();
 }
 
@@ -231,7 +222,7 @@ void MainWindow::refreshRecent() {
         recentMenu->removeAction(old);
         old->deleteLater();
     }
-    for (const QString& path : settings().value("recent").toStringList())
+    for (const QString& path : setting::recent.get())
         add(recentMenu, literally(QFileInfo(path).fileName()), [this, path] {
             openDocument(path);
         })->setToolTip(path);

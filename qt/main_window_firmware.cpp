@@ -5,7 +5,6 @@
 #include "face_widget.h"
 #include "main_window.h"
 #include "menu_text.h"
-#include "settings.h"
 
 namespace qdq {
 
@@ -34,11 +33,11 @@ void MainWindow::fillFirmwareMenu(QMenu* menu) {
     };
     addSwitch(tr("Disable Sleep Mode"), qdq_lp_keep_awake(), [] {
         qdq_lp_set_keep_awake(!qdq_lp_keep_awake());
-        settings().setValue("rezirorev/disableSleep", qdq_lp_keep_awake());
+        setting::keepAwake.set(qdq_lp_keep_awake());
     });
     addSwitch(tr("Show Rezirorev Calculator's Keys"), qdq_lp_guise(), [this] {
         qdq_lp_set_guise(!qdq_lp_guise());
-        settings().setValue("rezirorev/showKeys", qdq_lp_guise());
+        setting::guise.set(qdq_lp_guise());
         if (qdq_lp_guise_update(face->app())) face->refresh();
     });
 }
@@ -50,12 +49,12 @@ void MainWindow::chooseFirmware(const std::string& name) {
            "it afresh.")
             .arg(QString::fromStdString(qdq_firmware_label_of(name))),
         QMessageBox::Yes, QMessageBox::No, [this, name] {
-            if (!leaveCalculator()) return;
-            if (!qdq_firmware_select(face->app(), name))
-                return error(tr("Firmware"),
-                             tr("The firmware could not be loaded. Nothing changed."));
-            states.forget();
-            calculatorReplaced();
+            replaceCalculator([&] {
+                const bool changed = qdq_firmware_select(face->app(), name);
+                if (!changed)
+                    error(tr("Firmware"), tr("The firmware could not be loaded. Nothing changed."));
+                return changed;
+            });
         });
 }
 

@@ -5,19 +5,18 @@
 #include "bridge/qdq.h"
 #include "face_widget.h"
 #include "main_window.h"
-#include "settings.h"
 
 namespace qdq {
 namespace {
 
-// 'L', 'P' or none, as the settings keep it.
-char orientation(const QString& key) {
-    const QString text = settings().value(key).toString();
+// 'L', 'P' or none.
+char orientation(const Setting<QString>& kept) {
+    const QString text = kept.get();
     return text.isEmpty() ? 0 : text[0].toLatin1();
 }
 
-void keep(const QString& key, char orientation) {
-    orientation ? settings().setValue(key, QString(QChar(orientation))) : settings().remove(key);
+void keep(const Setting<QString>& place, char orientation) {
+    orientation ? place.set(QString(QChar(orientation))) : place.forget();
 }
 
 double pixelsPerUnit(const FaceWidget& face) {
@@ -35,9 +34,9 @@ QString catalogueName(const QString& path, const QString& model) {
 void rememberVariant(const QString& path, const QString& name) {
     const auto byDefault = qdq_default_skin(name.toStdString());
     if (byDefault && qdq_same_path(*byDefault, path.toStdString()))
-        settings().remove("variant/" + name);
+        setting::variant.of(name).forget();
     else if (const auto folder = qdq_skin_folder(path.toStdString()))
-        settings().setValue("variant/" + name, QString::fromStdString(*folder));
+        setting::variant.of(name).set(QString::fromStdString(*folder));
 }
 
 }  // namespace
@@ -45,9 +44,9 @@ void rememberVariant(const QString& path, const QString& name) {
 void MainWindow::applyOrientation() {
     qdq_app* app = face->app();
     if (!qdq_adaptive(app)) return;
-    qdq_set_orientation_lock(app, orientation("orientationLock/" + modelId()));
+    qdq_set_orientation_lock(app, orientation(setting::lockedOrientation.of(modelId())));
     char wanted = qdq_orientation_lock(app);
-    if (!wanted) wanted = orientation("shownOrientation/" + modelId());
+    if (!wanted) wanted = orientation(setting::shownOrientation.of(modelId()));
     // The window before may have turned the face already.
     if (!wanted) wanted = face->design().width() >= face->design().height() ? 'L' : 'P';
     if (qdq_show_orientation(app, wanted)) face->syncDesign();
@@ -55,7 +54,7 @@ void MainWindow::applyOrientation() {
 
 void MainWindow::rememberShownOrientation() {
     if (qdq_has_two_orientations(face->app()))
-        keep("shownOrientation/" + modelId(), qdq_shown_orientation(face->app()));
+        keep(setting::shownOrientation.of(modelId()), qdq_shown_orientation(face->app()));
 }
 
 void MainWindow::rotate() {
@@ -73,7 +72,7 @@ void MainWindow::rotate() {
     const char other = qdq_shown_orientation(app) == 'L' ? 'P' : 'L';
     if (qdq_orientation_lock(app)) {
         qdq_set_orientation_lock(app, other);
-        keep("orientationLock/" + modelId(), other);
+        keep(setting::lockedOrientation.of(modelId()), other);
     }
     qdq_show_orientation(app, other);
     face->syncDesign();
@@ -93,7 +92,7 @@ void MainWindow::toggleLock() {
     if (qdq_has_two_orientations(app)) {
         const char lock = qdq_orientation_lock(app) ? 0 : qdq_shown_orientation(app);
         qdq_set_orientation_lock(app, lock);
-        keep("orientationLock/" + modelId(), lock);
+        keep(setting::lockedOrientation.of(modelId()), lock);
         face->refresh();
     }
     refreshViewMenu();

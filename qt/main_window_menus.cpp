@@ -6,7 +6,6 @@
 
 #include "face_widget.h"
 #include "main_window.h"
-#include "paper_window.h"
 
 namespace qdq {
 namespace {
@@ -67,10 +66,6 @@ void MainWindow::refreshEnabled() {
     keymapEntry->setChecked(qdq_keymap_labels(app));
     documentationMenu->menuAction()->setVisible(!qdq_docs(app).empty());
     refreshViewMenu();
-}
-
-void MainWindow::refreshToolWindows() {
-    if (paperWindow && paperWindow->isVisible()) paperWindow->redraw();
 }
 
 void MainWindow::showMenusAt(QPoint position) {

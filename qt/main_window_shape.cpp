@@ -28,7 +28,7 @@ QIcon drawIcon(const std::string& model) {
 void MainWindow::adaptToPlatform() {
     connect(&settleTimer, &QTimer::timeout, this, &MainWindow::settleSize);
     settleTimer.setSingleShot(true);
-    face->scaling = scaling();
+    face->scaling = setting::scaling.get();
 
     const QString platform = QGuiApplication::platformName();
     if (platform.contains("wayland")) {
@@ -46,7 +46,7 @@ void MainWindow::adaptToPlatform() {
 
 // A window without a frame and a menu is as large as the calculator, to the pixel.
 bool MainWindow::shapeActive() const {
-    return shapeWanted && face->app() && !option(32) && !option(64);
+    return shapeWanted && face->app() && !option(qdq_title_bar) && !option(qdq_menu_bar);
 }
 
 void MainWindow::refreshShape() {

@@ -27,7 +27,7 @@ void MainWindow::startAutosave() {
     autosaveTimer.setTimerType(Qt::PreciseTimer);
     connect(&autosaveTimer, &QTimer::timeout, this, [this] {
         const bool ready = !face->app() || qdq_save_ready(face->app());
-        if (ready && option(AutoSave)) autosaveNow();
+        if (ready && option(qdq_auto_save)) autosaveNow();
         autosaveTimer.start(ready ? minute : soon);
     });
     autosaveTimer.start(minute);
@@ -47,9 +47,9 @@ bool MainWindow::saveCalculator() {
     // One that nobody has used must not hide what was there before it.
     if (!face->app() || qdq_unused(face->app())) return true;
     const auto save = [this](const QString& path) { return saveState(path); };
-    const bool recovery = option(AutoSave);
+    const bool recovery = option(qdq_auto_save);
     const bool recovered = recovery && states.write(StateFiles::Recovery, save);
-    if (!option(SaveOnExit)) return recovered || !recovery;
+    if (!option(qdq_save_on_exit)) return recovered || !recovery;
     // The same to the last byte: whoever goes on from one of them knows the other one, too.
     const QString copied = states.path(StateFiles::Recovery);
     const bool saved = states.write(StateFiles::Saved, [&](const QString& path) {
@@ -172,14 +172,15 @@ void MainWindow::factoryReset() {
                 "/FactoryReset";
             const QString fresh = folder + '/' + states.model() + ".qsv";
             QDir().mkpath(folder);
-            if (!leaveCalculator()) return;
-            if (!qdq_factory_reset(face->app(), fresh.toStdString()))
-                return error(tr("Factory Reset"),
-                             tr("Factory Reset could not save a fresh state. Release any key, "
-                                "finish any card transaction, and check the recovery folder and "
-                                "free space. Your calculator and saved state were kept."));
-            states.forget();
-            calculatorReplaced();
+            replaceCalculator([&] {
+                const bool reset = qdq_factory_reset(face->app(), fresh.toStdString());
+                if (!reset)
+                    error(tr("Factory Reset"),
+                          tr("Factory Reset could not save a fresh state. Release any key, finish "
+                             "any card transaction, and check the recovery folder and free space. "
+                             "Your calculator and saved state were kept."));
+                return reset;
+            });
         });
 }
 

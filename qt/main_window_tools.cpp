@@ -1,30 +1,83 @@
-// The Tools menu: what works beside the calculator's face, in sections.
+// The Tools menu, made from its table, and what the tools need of this window.
 #include <QMenu>
 #include <QMenuBar>
 
+#include "face_widget.h"
 #include "main_window.h"
+#include "tools/table.h"
+#include "tools/tool_window.h"
 
 namespace qdq {
 
 void MainWindow::buildToolsMenu() {
-    constexpr int separators = 6;
     toolsMenu = menuBar()->addMenu(tr("&Tools"));
-    for (int i = 0; i < separators; ++i) toolSeparators += toolsMenu->addSeparator();
-    buildPrinterTools();
+    const Tool* before = nullptr;
+    for (const Tool& tool : tools()) {
+        if (before && before->section != tool.section) toolsMenu->addSeparator();
+        before = &tool;
+        if (const auto* fill = std::get_if<void (*)(ToolHost&, QMenu&)>(&tool.act)) {
+            QMenu* menu = toolsMenu->addMenu(tr(tool.text));
+            ruledEntries.append({menu->menuAction(), tool.rule});
+            const auto refill = [this, menu, fill = *fill] {
+                menu->clear();
+                fill(*this, *menu);
+            };
+            refill();
+            connect(menu, &QMenu::aboutToShow, this, refill);
+            continue;
+        }
+        addEntry(toolsMenu, tr(tool.text), tool.rule, [this, &tool] {
+            if (!face->app()) return;
+            if (const auto* make = std::get_if<MakeWindow>(&tool.act))
+                openTool(*make);
+            else
+                std::get<void (*)(ToolHost&)>(tool.act)(*this);
+        });
+    }
 }
 
-QAction* MainWindow::addTool(int section, const QString& text, Rule rule,
-                             std::function<void()> run) {
-    QAction* tool = addEntry(toolsMenu, text, std::move(rule), std::move(run));
-    toolsMenu->insertAction(toolSeparators.value(section), tool);  // none: at the end
-    return tool;
+ToolWindow& MainWindow::openTool(MakeWindow make) {
+    ToolWindow*& window = toolWindows[make];
+    if (!window) window = make(*this);
+    window->bringForward();
+    return *window;
 }
 
-QMenu* MainWindow::addToolMenu(int section, const QString& text, Rule rule) {
-    auto* menu = new QMenu(text, toolsMenu);
-    toolsMenu->insertMenu(toolSeparators.value(section), menu);
-    ruledEntries.append({menu->menuAction(), std::move(rule)});
-    return menu;
+void MainWindow::refreshToolWindows() {
+    for (const auto& [make, window] : toolWindows)
+        if (window->isVisible()) window->refresh();
+}
+
+qdq_app* MainWindow::app() const { return face->app(); }
+
+unsigned MainWindow::serial() const { return face->serial(); }
+
+void MainWindow::choose(const QString& entry) {
+    if (QAction* found = action(entry)) found->trigger();
+}
+
+void MainWindow::calculatorChanged() {
+    face->refresh();
+    refreshEnabled();
+    refreshToolWindows();
+    wake();
+}
+
+// To be called after the calculator inside the open one was replaced.
+void MainWindow::calculatorReplaced() {
+    refreshModelMenus();
+    updateTools();
+    for (const auto& [make, window] : toolWindows)
+        if (window->isVisible()) window->calculatorReplaced();
+    face->refresh();
+    wake();
+}
+
+bool MainWindow::replaceCalculator(const std::function<bool()>& change) {
+    if (!leaveCalculator() || !change()) return false;
+    states.forget();
+    calculatorReplaced();
+    return true;
 }
 
 }  // namespace qdq

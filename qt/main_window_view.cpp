@@ -9,7 +9,6 @@
 #include "face_widget.h"
 #include "main_window.h"
 #include "overlay_menu.h"
-#include "settings.h"
 
 namespace qdq {
 namespace {
@@ -101,13 +100,10 @@ void MainWindow::buildSpeedMenu(QMenu* menu) {
 void MainWindow::setSpeed(int index) {
     if (!face->app()) return;
     face->setSpeed(qdq_speed_value(index));
-    settings().setValue("speed/" + modelId(), face->speed());
+    setting::speed.of(modelId()).set(face->speed());
 }
 
-void MainWindow::applySavedSpeed() {
-    const double normal = qdq_speed_value(qdq_speed_default());
-    face->setSpeed(settings().value("speed/" + modelId(), normal).toDouble());
-}
+void MainWindow::applySavedSpeed() { face->setSpeed(setting::speed.of(modelId()).get()); }
 
 void MainWindow::toggleMagnify() {
     qdq_set_magnify(face->app(), !qdq_magnify(face->app()));
@@ -115,7 +111,7 @@ void MainWindow::toggleMagnify() {
 }
 
 void MainWindow::buildDisplayFontMenu(QMenu* menu) {
-    const auto saved = settings().value("display/hp41Font").toString().toStdString();
+    const auto saved = setting::hp41Font.get().toStdString();
     if (const int font = qdq_hp41_font_find(saved); font >= 0) qdq_hp41_set_font(nullptr, font);
 
     auto* fonts = new QActionGroup(menu);
@@ -129,7 +125,7 @@ void MainWindow::buildDisplayFontMenu(QMenu* menu) {
 
 void MainWindow::setHp41Font(int index) {
     qdq_hp41_set_font(face->app(), index);
-    settings().setValue("display/hp41Font", qdq_hp41_font_name(index));
+    setting::hp41Font.set(qdq_hp41_font_name(index));
     face->refresh();
 }
 
@@ -157,17 +153,6 @@ void MainWindow::togglePause() {
 void MainWindow::setKeymapLabels(bool on) {
     qdq_set_keymap_labels(face->app(), on);
     face->refresh();
-}
-
-bool MainWindow::bluePrint() const {
-    return settings().value("settings/bluePrint", false).toBool();
-}
-
-void MainWindow::setBluePrint(bool on) {
-    settings().setValue("settings/bluePrint", on);
-    qdq_set_paper_blue(face->app(), on);
-    face->refresh();
-    refreshToolWindows();
 }
 
 }  // namespace qdq

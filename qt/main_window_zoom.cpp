@@ -10,7 +10,6 @@
 #include "bridge/qdq.h"
 #include "face_widget.h"
 #include "main_window.h"
-#include "settings.h"
 #include "window_aspect.h"
 
 namespace qdq {
@@ -32,7 +31,7 @@ bool controlHeld() { return QGuiApplication::queryKeyboardModifiers() & Qt::Cont
 // What the window manager adds.
 QSize MainWindow::frameSize() const {
     if (isVisible()) return frameGeometry().size() - size();
-    return {0, option(32) ? titleBarHeight : 0};
+    return {0, option(qdq_title_bar) ? titleBarHeight : 0};
 }
 
 ZoomGeometry MainWindow::zoomGeometry() const {
@@ -52,14 +51,14 @@ double MainWindow::defaultZoom() const { return face->app() ? zoomGeometry().byD
 
 void MainWindow::applySavedZoom() {
     if (!face->app()) return;
-    const double saved = settings().value("zoom/" + modelId()).toDouble();
+    const double saved = setting::zoom.of(modelId()).get();
     face->setZoom(saved >= smallestSaved ? zoomGeometry().within(saved) : defaultZoom());
 }
 
 void MainWindow::zoomTo(double zoom) {
     if (!face->app()) return;
     face->setZoom(zoom);
-    settings().setValue("zoom/" + modelId(), zoom);
+    setting::zoom.of(modelId()).set(zoom);
     if (isMaximized() || isFullScreen()) showNormal();
     fitWindowToFace();
 }
@@ -171,7 +170,7 @@ void MainWindow::settleSize() {
     const double zoom = std::min(face->width() / oneX.width(), face->height() / oneX.height());
     if (zoom > face->zoom() * visibleChange || zoom < face->zoom() / visibleChange) {
         face->setZoom(zoom);
-        settings().setValue("zoom/" + modelId(), zoom);
+        setting::zoom.of(modelId()).set(zoom);
     }
 }
 
@@ -213,10 +212,10 @@ void MainWindow::snapToProportions() {
     snapping = false;
 }
 
-bool MainWindow::keepProportions() const { return settings().value("proportions", false).toBool(); }
+bool MainWindow::keepProportions() const { return setting::proportions.get(); }
 
 void MainWindow::toggleProportions() {
-    settings().setValue("proportions", !keepProportions());
+    setting::proportions.set(!keepProportions());
     updateBoxing();
     snapToProportions();
     settleTimer.start(settleTime);
@@ -228,14 +227,6 @@ void MainWindow::updateBoxing() {
     face->setLetterbox(
         face->app() &&
         (rotatedLetterbox || (!free && qdq_keep_proportions(adaptive, keepProportions(), false))));
-}
-
-int MainWindow::scaling() const { return settings().value("scaling", 0).toInt(); }
-
-void MainWindow::setScaling(int mode) {
-    settings().setValue("scaling", mode);
-    face->scaling = mode;
-    face->update();
 }
 
 }  // namespace qdq

@@ -10,6 +10,7 @@
 #include <numeric>
 
 #include "bridge/qdq.h"
+#include "settings.h"
 
 #ifdef QDQ_PAPER_FONT
 static void registerFont() { Q_INIT_RESOURCE(paper_font); }
@@ -227,6 +228,11 @@ constexpr QColor blueInk(0, 32, 160);
 }  // namespace
 
 bool paperFontAvailable() { return !fontFamily().isEmpty(); }
+
+bool paperFontDrawn(const qdq_app* app) {
+    return paperFontAvailable() &&
+           qdq_paper_font_draw(app, setting::paperFont.get(), setting::paperFont41.get());
+}
 
 QImage paperFontPicture(qdq_app* app, QSize size, int top, bool blue) {
     const double pitch = size.width() / double(columns);

@@ -9,6 +9,8 @@ struct qdq_app;
 namespace qdq {
 
 bool paperFontAvailable();  // the build may have left it out
+// Whether this calculator's paper shows it, as the user has chosen.
+bool paperFontDrawn(const qdq_app* app);
 
 // A part of the paper as a printer shows it, in ink on white: `top` pixels from the roll's start.
 QImage paperFontPicture(qdq_app* app, QSize size, int top, bool blue);

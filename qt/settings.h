@@ -1,10 +1,62 @@
-// What the user's choices are kept in between runs. Every read names its own default.
+// What the user's choices are kept in between runs: each with its key, its type and its default.
 #pragma once
 
+#include <QByteArray>
 #include <QSettings>
+#include <QStringList>
+
+#include "bridge/ui_tables.h"
 
 namespace qdq {
 
 QSettings& settings();
 
+template <class T>
+struct Setting {
+    QString key;
+    T byDefault{};
+
+    T get() const {
+        return settings().value(key, QVariant::fromValue(byDefault)).template value<T>();
+    }
+    void set(const T& value) const { settings().setValue(key, QVariant::fromValue(value)); }
+    void forget() const { settings().remove(key); }
+    // For what is kept for each model, or for each window.
+    Setting of(const QString& which) const { return {key + '/' + which, byDefault}; }
+};
+
+namespace setting {
+
+// --- The window ---
+inline const Setting<QByteArray> windowPlace{"window/geometry"};
+inline const Setting<QByteArray> toolPlace{"tool"};  // of a tool window, by its title
+inline const Setting<QString> last{"last"};          // the calculator that was open
+inline const Setting<QStringList> recent{"recent"};
+inline const Setting<bool> proportions{"proportions", false};
+inline const Setting<int> scaling{"scaling", 0};  // a FaceWidget::Scaling
+Setting<bool> option(qdq_option);
+
+// --- Of a model ---
+inline const Setting<QString> variant{"variant"};  // the folder of its skin
+inline const Setting<double> speed{"speed", 1};
+inline const Setting<double> zoom{"zoom", 0};                        // 0: never chosen
+inline const Setting<QString> lockedOrientation{"orientationLock"};  // "L", "P" or none
+inline const Setting<QString> shownOrientation{"shownOrientation"};  // the same
+inline const Setting<QByteArray> backLabelPlace{"backLabel"};
+
+// --- All calculators ---
+inline const Setting<bool> sound{"sound", true};
+inline const Setting<bool> hostClock{"settings/hostClock", true};
+inline const Setting<bool> alphabeticKeys{"settings/alphaKeys", false};
+inline const Setting<int> dialect{"settings/dialect", 0};
+inline const Setting<QString> hp41Font{"display/hp41Font"};
+inline const Setting<bool> keepAwake{"rezirorev/disableSleep", false};
+inline const Setting<bool> guise{"rezirorev/showKeys", true};
+
+// --- Paper ---
+inline const Setting<bool> bluePrint{"settings/bluePrint", false};
+inline const Setting<bool> paperFont{"settings/paperFont", true};
+inline const Setting<bool> paperFont41{"settings/paperFont41", false};  // of an HP-41's printer
+
+}  // namespace setting
 }  // namespace qdq

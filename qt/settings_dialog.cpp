@@ -9,85 +9,114 @@
 #include <QGroupBox>
 #include <QLabel>
 #include <QRadioButton>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 
 #include "bridge/qdq.h"
+#include "paper_font.h"
 
 namespace qdq {
 
-SettingsDialog::SettingsDialog(const Choices& choices, const qdq_app* app, QWidget* parent)
-    : QDialog(parent) {
+SettingsDialog::SettingsDialog(const qdq_app* app, QWidget* parent)
+    : QDialog(parent), page(new QWidget), column(new QVBoxLayout(page)), rows(new QFormLayout) {
     setWindowTitle(tr("Settings"));
-    auto* layout = new QVBoxLayout(this);
-    for (const unsigned number : {1, 4, 2048, 8, 16, 32, 64})
-        if (const auto label = qdq_option_label(number))
-            options[number] = addBox(QString::fromStdString(*label), choices.options[number]);
-    sound = addBox(tr("Sound"), choices.sound);
-    hostClock = addBox(tr("Clock from the computer"), choices.hostClock);
-    bluePrint = addBox(tr("Blue print color"), choices.bluePrint);
+    for (const qdq_option option : {qdq_always_on_top, qdq_single_instance, qdq_window_per_model,
+                                    qdq_auto_save, qdq_save_on_exit, qdq_title_bar, qdq_menu_bar})
+        if (const auto label = qdq_option_label(option))
+            addBox(QString::fromStdString(*label), setting::option(option));
+    addBox(tr("Sound"), setting::sound);
+    addBox(tr("Clock from the computer"), setting::hostClock);
+    addBox(tr("Blue print color"), setting::bluePrint);
 
-    rows = new QFormLayout;
     rows->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
-    layout->addLayout(rows);
-    if (choices.paperFont)
-        paper = addChoice(tr("Printer paper:"),
-                          {tr("Dot matrix (ROM patterns)"), tr("HP printer font (smooth)")},
-                          *choices.paperFont);
-    scaling = addChoice(tr("Smooth scaling:"),
-                        {tr("Lanczos"), tr("Halftone"), tr("Nearest neighbor")}, choices.scaling);
-    resume =
-        addChoice(tr("Choose Calculator:"),
-                  {tr("Ask whether to resume the latest saved state"),
-                   tr("Always resume the latest saved state"), tr("Always start a new calculator")},
-                  choices.resume);
-    keyboard = addChoice(tr("Keyboard:"), {tr("Semantic"), tr("Alphabetic")}, choices.alphabetic);
-
-    auto* group = new QGroupBox(tr("Disassembler"));
-    auto* column = new QVBoxLayout(group);
-    dialects = new QButtonGroup(this);
-    for (int i = 0; i < qdq_dialect_count(); ++i) {
-        auto* button = new QRadioButton(QString::fromStdString(qdq_dialect_description(i)));
-        button->setEnabled(qdq_dialect_supported(app, i));
-        button->setChecked(i == choices.dialect);
-        dialects->addButton(button, i);
-        column->addWidget(button);
+    column->addLayout(rows);
+    if (paperFontAvailable() && (!app || qdq_paper_font_applies(app))) {
+        const auto& font = qdq_paper_font_optional(app) ? setting::paperFont41 : setting::paperFont;
+        addChoice(tr("Printer paper:"),
+                  {tr("Dot matrix (ROM patterns)"), tr("HP printer font (smooth)")}, font.get(),
+                  [&font](int chosen) { font.set(chosen == 1); });
     }
-    column->addWidget(new QLabel(tr("Unavailable dialects use Quenderil for this architecture.")));
-    layout->addWidget(group);
+    addChoice(tr("Smooth scaling:"), {tr("Lanczos"), tr("Halftone"), tr("Nearest neighbor")},
+              setting::scaling.get(), [](int chosen) { setting::scaling.set(chosen); });
+    addResume();
+    addChoice(tr("Keyboard:"), {tr("Semantic"), tr("Alphabetic")}, setting::alphabeticKeys.get(),
+              [](int chosen) { setting::alphabeticKeys.set(chosen == 1); });
+    addDialects(app);
 
+    auto* scroll = new QScrollArea;
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setWidgetResizable(true);
+    scroll->setWidget(page);
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(scroll);
     layout->addWidget(buttons);
 }
 
-QCheckBox* SettingsDialog::addBox(const QString& text, bool checked) {
-    auto* box = new QCheckBox(text);
-    box->setChecked(checked);
-    layout()->addWidget(box);
-    return box;
+// Everything is in view where the screen has room for it.
+void SettingsDialog::showEvent(QShowEvent* event) {
+    constexpr int frame = 40;
+    auto* scroll = findChild<QScrollArea*>();
+    const QSize beside = layout()->totalSizeHint() - scroll->sizeHint();
+    const QSize whole = page->sizeHint() + beside;
+    const int tallest = screen()->availableSize().height() - frame;
+    const int bar = whole.height() > tallest ? scroll->verticalScrollBar()->sizeHint().width() : 0;
+    resize(whole.width() + bar, std::min(whole.height(), tallest));
+    QDialog::showEvent(event);
 }
 
-QComboBox* SettingsDialog::addChoice(const QString& text, const QStringList& texts, int current) {
+void SettingsDialog::addBox(const QString& text, const Setting<bool>& setting) {
+    auto* box = new QCheckBox(text);
+    box->setChecked(setting.get());
+    column->addWidget(box);
+    keeps += [=] { setting.set(box->isChecked()); };
+}
+
+void SettingsDialog::addChoice(const QString& text, const QStringList& texts, int current,
+                               std::function<void(int)> keep) {
     auto* choice = new QComboBox;
     choice->addItems(texts);
     choice->setCurrentIndex(current);
     rows->addRow(text, choice);
-    return choice;
+    keeps += [choice, keep = std::move(keep)] { keep(choice->currentIndex()); };
 }
 
-Choices SettingsDialog::chosen() const {
-    Choices choices;
-    for (auto box = options.begin(); box != options.end(); ++box)
-        choices.options[box.key()] = box.value()->isChecked();
-    choices.sound = sound->isChecked();
-    choices.hostClock = hostClock->isChecked();
-    choices.bluePrint = bluePrint->isChecked();
-    if (paper) choices.paperFont = paper->currentIndex() == 1;
-    choices.scaling = scaling->currentIndex();
-    choices.resume = resume->currentIndex();
-    choices.alphabetic = keyboard->currentIndex() == 1;
-    choices.dialect = dialects->checkedId();
-    return choices;
+void SettingsDialog::addResume() {
+    const auto always = setting::option(qdq_always_resume), never = setting::option(qdq_always_new);
+    addChoice(tr("Choose Calculator:"),
+              {tr("Ask whether to resume the latest saved state"),
+               tr("Always resume the latest saved state"), tr("Always start a new calculator")},
+              never.get()    ? 2
+              : always.get() ? 1
+                             : 0,
+              [=](int chosen) {
+                  always.set(chosen == 1);
+                  never.set(chosen == 2);
+              });
+}
+
+void SettingsDialog::addDialects(const qdq_app* app) {
+    auto* group = new QGroupBox(tr("Disassembler"));
+    auto* layout = new QVBoxLayout(group);
+    auto* dialects = new QButtonGroup(this);
+    for (int i = 0; i < qdq_dialect_count(); ++i) {
+        auto* button = new QRadioButton(QString::fromStdString(qdq_dialect_description(i)));
+        button->setEnabled(qdq_dialect_supported(app, i));
+        button->setChecked(i == qdq_dialect_get());
+        dialects->addButton(button, i);
+        layout->addWidget(button);
+    }
+    layout->addWidget(new QLabel(tr("Unavailable dialects use Quenderil for this architecture.")));
+    column->addWidget(group);
+    keeps += [dialects] { setting::dialect.set(dialects->checkedId()); };
+}
+
+void SettingsDialog::accept() {
+    for (const auto& keep : keeps) keep();
+    QDialog::accept();
 }
 
 }  // namespace qdq

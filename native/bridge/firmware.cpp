@@ -22,8 +22,3 @@ bool qdq_firmware_select(qdq_app* app, const std::string& name) {
     std::string error;
     return app && qd_firmware_select(*app, name, error);
 }
-
-bool qdq_has_capability(const qdq_app* app, unsigned mask) {
-    return app && qd_capabilities(*app) & mask;
-}
-bool qdq_is_hp65(const qdq_app* app) { return app && qd_is_hp65(*app); }

@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 
+#include "bridge/capabilities.h"
 #include "bridge/display.h"
 #include "bridge/firmware.h"
 #include "bridge/keyboard.h"

@@ -7,18 +7,17 @@
 
 namespace {
 struct OptionLabel {
-    unsigned option;
+    qdq_option option;
     const char* label;
 };
 constexpr OptionLabel option_labels[] = {
-    {1, "Always On Top"},
-    {2, "Activation Follows Mouse (this window only)"},
-    {4, "Single Instance (takes effect at next launch)"},
-    {2048, "Single Instance per Calculator (one window for each model)"},
-    {8, "Auto Save Files (every 60 seconds and before switching)"},
-    {16, "Auto Save On Exit"},
-    {32, "Show Title Bar"},
-    {64, "Show Menu Bar"},
+    {qdq_always_on_top, "Always On Top"},
+    {qdq_single_instance, "Single Instance (takes effect at next launch)"},
+    {qdq_window_per_model, "Single Instance per Calculator (one window for each model)"},
+    {qdq_auto_save, "Auto Save Files (every 60 seconds and before switching)"},
+    {qdq_save_on_exit, "Auto Save On Exit"},
+    {qdq_title_bar, "Show Title Bar"},
+    {qdq_menu_bar, "Show Menu Bar"},
 };
 
 struct MenuRow {
@@ -61,7 +60,7 @@ constexpr MenuRow zoom_menu[] = {
 constexpr std::span<const MenuRow> menus[] = {edit_menu, view_menu, zoom_menu};
 }  // namespace
 
-std::optional<std::string> qdq_option_label(unsigned option) {
+std::optional<std::string> qdq_option_label(qdq_option option) {
     for (const auto& row : option_labels)
         if (row.option == option) return row.label;
     return std::nullopt;

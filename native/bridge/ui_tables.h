@@ -7,8 +7,20 @@
 
 struct qdq_app;
 
-// Of a window option by its number, a single bit; nothing for one that is not offered.
-std::optional<std::string> qdq_option_label(unsigned option);
+// The window's options, by the numbers that they are kept under.
+enum qdq_option {
+    qdq_always_on_top = 1,
+    qdq_single_instance = 4,
+    qdq_auto_save = 8,
+    qdq_save_on_exit = 16,
+    qdq_title_bar = 32,
+    qdq_menu_bar = 64,
+    qdq_always_resume = 256,
+    qdq_always_new = 512,
+    qdq_window_per_model = 2048,
+};
+// What a dialog calls it; nothing for one that has no box there.
+std::optional<std::string> qdq_option_label(qdq_option);
 
 // A text may have a shortcut behind a tab. Kinds from 0 on are the menu's commands, -1 is a
 // separator, and the other ones are places for submenus.

@@ -17,8 +17,9 @@ TEST(Menus, AskWithoutACalculator) {
     EXPECT_EQ(rows_of(qdq_zoom_menu), 5);
     EXPECT_EQ(rows_of(3), 0);
     EXPECT_EQ(rows_of(-1), 0);
-    EXPECT_EQ(qdq_option_label(2048), "Single Instance per Calculator (one window for each model)");
-    EXPECT_FALSE(qdq_option_label(256)) << "it has no check box";
+    EXPECT_EQ(qdq_option_label(qdq_window_per_model),
+              "Single Instance per Calculator (one window for each model)");
+    EXPECT_FALSE(qdq_option_label(qdq_always_resume)) << "it has no check box";
     EXPECT_EQ(qdq_speed_value(qdq_speed_default()), 1);
     EXPECT_EQ(qdq_speed_value(7), 1);
     EXPECT_EQ(qdq_speed_label(-1), "");

@@ -14,8 +14,8 @@
 #include "face_widget.h"
 #include "main_window.h"
 #include "paper_font.h"
-#include "paper_window.h"
 #include "settings.h"
+#include "tools/paper_view.h"
 
 namespace {
 
@@ -74,9 +74,9 @@ protected:
         ASSERT_TRUE(action && action->isVisible()) << entry;
         action->trigger();
     }
-    qdq::PaperWindow& paper() {
+    qdq::PaperView& paper() {
         choose("Printer Paper");
-        auto* found = window->findChild<qdq::PaperWindow*>();
+        auto* found = window->findChild<qdq::PaperView*>();
         found->refresh();
         return *found;
     }
@@ -122,29 +122,30 @@ TEST_F(Printer, MovesItsPaperOutOfTheFace) {
 }
 
 TEST_F(Printer, FollowsTheNewestLineUnlessTheUserReads) {
-    qdq::PaperWindow& window = paper();
-    QScrollBar* bar = window.verticalScrollBar();
+    qdq::PaperView& view = paper();
+    QScrollBar* bar = view.verticalScrollBar();
     EXPECT_EQ(bar->maximum(), 0);
     print(40);
-    window.refresh();
+    view.refresh();
     const int before = bar->maximum();
     ASSERT_GT(before, 50);
     EXPECT_EQ(bar->value(), before);
 
     bar->setValue(50);
     print(1);
-    window.refresh();
+    view.refresh();
     EXPECT_GT(bar->maximum(), before);
     EXPECT_EQ(bar->value(), 50);
 
     // The same part stays in view when the paper gets wider.
-    const int width = window.viewport()->width();
-    window.resize(window.width() + width, window.height());
+    QWidget* own = view.window();
+    own->resize(own->width() + view.viewport()->width(), own->height());
+    QTest::qWait(1);
     EXPECT_EQ(bar->value(), 100);
 
     ASSERT_TRUE(this->window->openDocument(QString::fromStdString(mini.path())));
     settle();
-    window.refresh();
+    view.refresh();
     EXPECT_EQ(bar->maximum(), 0) << "another calculator has paper of its own";
 }
 
@@ -195,6 +196,16 @@ TEST_F(Printer, GivesItsTextAndTearsItsPaper) {
     ASSERT_TRUE(notice);
     EXPECT_EQ(notice->text(), "There is no printed paper.");
     EXPECT_EQ(clipboard->text(), "HELLO\nHELLO");
+}
+
+TEST_F(Printer, KeepsItsWindowAsItWas) {
+    paper().window()->resize(500, 300);
+    paper().window()->close();
+    EXPECT_EQ(paper().window()->size(), QSize(500, 300));
+    window.emplace(QString::fromStdString(mini.root));
+    window->show();
+    ASSERT_TRUE(window->openDocument(QString::fromStdString(mini.path())));
+    EXPECT_EQ(paper().window()->size(), QSize(500, 300)) << "after another start, too";
 }
 
 TEST_F(Printer, HasItsModesInTheMenu) {

@@ -1,52 +1,49 @@
-// The paper that the calculator has printed, as a roll to scroll through.
+// The paper that the calculator has printed, as a roll to scroll through. A dot is a whole number
+// of the screen's pixels; what is left of the width is margin.
 #pragma once
 
 #include <QAbstractScrollArea>
 #include <QImage>
-#include <QTimer>
 
 namespace qdq {
 
-class FaceWidget;
+class ToolHost;
 
-class PaperWindow : public QAbstractScrollArea {
+class PaperView : public QAbstractScrollArea {
     Q_OBJECT
 
 public:
-    PaperWindow(const FaceWidget& face, QWidget* parent);
+    explicit PaperView(const ToolHost& host);
 
-    void setStyle(bool font, bool blue);  // characters of a font, or dots
-    void refresh();                       // looks for new printing
-    void redraw();
+    void refresh();    // looks for new printing
     QImage picture();  // the part that is in view
 
 signals:
-    void tearRequested();
+    void clicked();  // on the paper
     void menuRequested(QPoint globalPosition);
 
 protected:
-    void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
-    // Everything that the scroll bar follows.
+    // Everything that the picture and the scroll bar follow. All sizes, and what the scroll bar
+    // counts, are pixels of the screen.
     struct Shown {
         unsigned calculator = 0;  // its serial number: 0 for none
         int lines = 0;
         unsigned revision = 0;
         QSize view;
+        bool font = false, blue = false;  // characters of a font, or dots
         bool operator==(const Shown&) const = default;
+        int paperWidth() const;
     };
     Shown current() const;
 
-    const FaceWidget& face;
-    QTimer poll;
+    const ToolHost& host;
     Shown shown;
-    bool font = false, blue = false;
     QImage drawn;  // with the font, which takes its time; null when something has changed
     int drawnFrom = 0;
 };

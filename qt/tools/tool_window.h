@@ -1,0 +1,40 @@
+// A window beside the calculator that shows something of it. It stays for as long as the
+// calculator's window does; closing it hides it. Where it was, and how large, is remembered.
+#pragma once
+
+#include <QDialog>
+#include <QTimer>
+
+#include "tools/tool_host.h"
+
+namespace qdq {
+
+class ToolWindow : public QDialog {
+    Q_OBJECT
+
+public:
+    ToolWindow(ToolHost& host, const QString& title, QSize firstSize = {});
+    ~ToolWindow() override;
+
+    void bringForward();
+    // Shows what the calculator holds now. Called whenever the window is opened and, while it is
+    // visible, when the calculator, its face or its contents are others.
+    virtual void refresh() {}
+    // Called while the window is visible: modules, memory or firmware are others.
+    virtual void calculatorReplaced() { refresh(); }
+
+protected:
+    void refreshEvery(int milliseconds);  // while it is visible
+    qdq_app* app() const { return host.app(); }
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+
+    ToolHost& host;
+
+private:
+    void remember() const;
+    QString place;  // the name that its place is remembered by
+    QTimer timer;
+};
+
+}  // namespace qdq
