@@ -1,0 +1,137 @@
+#include "links/hpil_interface.h"
+
+namespace {
+enum flag : uint8_t {
+    output_free = 0x01,
+    not_as_sent = 0x02,
+    frame_available = 0x04,
+    service_request = 0x08,
+    ifc_received = 0x10,
+    frame_class = 0xE0,
+};
+constexpr uint8_t talker = 0x20, listener = 0x10;
+constexpr uint8_t master_clear = 0x01, clear_ifc = 0x02;
+constexpr uint16_t ifc = 0x490;
+
+constexpr bool is_data(uint16_t frame) { return frame < 0x400; }
+constexpr bool is_command(uint16_t frame) { return frame >> 8 == 4; }
+constexpr bool is_ready(uint16_t frame) { return frame >> 8 == 5; }
+// A device answers these only when it has nothing to send, so the controller must see them.
+constexpr bool is_answer(uint16_t frame) { return frame >= 0x540 && frame < 0x580; }
+}  // namespace
+
+void hpil_interface::reset() {
+    status = 0x81;
+    il_flags = output_free;
+    data_in = control = data_out = 0;
+    scratch = {};
+    awaited.reset();
+    relayed = 0;
+}
+
+void hpil_interface::write(int number, uint8_t byte) {
+    switch (number % 8) {
+        case 0:
+            if (byte & master_clear) {
+                control &= frame_class;
+                il_flags = (il_flags & frame_class) | output_free;
+            }
+            if (byte & clear_ifc) il_flags &= ~ifc_received;
+            status = byte & ~clear_ifc;
+            return;
+        case 1:
+            control = byte;
+            return;
+        case 2:
+            data_out = byte;
+            return send(static_cast<uint16_t>((control & frame_class) << 3 | byte));
+        default:
+            scratch[static_cast<size_t>(number % 8 - 3)] = byte;
+    }
+}
+
+// Reading the byte of a frame prepares to send one of the same class.
+uint8_t hpil_interface::read(int number) {
+    switch (number % 8) {
+        case 0:
+            return status;
+        case 1:
+            return il_flags;
+        case 2:
+            if (il_flags & (frame_available | not_as_sent))
+                control = (control & ~frame_class) | (il_flags & frame_class);
+            il_flags &= ~(frame_available | not_as_sent);
+            return data_in;
+        default:
+            return scratch[static_cast<size_t>(number % 8 - 3)];
+    }
+}
+
+void hpil_interface::send(uint16_t frame) {
+    for (bool again = true; again;) {
+        uint16_t back = frame;
+        for (const auto& device : devices) back = device(back);
+        il_flags &= ~(frame_available | not_as_sent | output_free);
+        if (outside) {
+            awaited = frame;
+            const hpil_outside answer = outside(back);
+            if (answer.taken && !answer.back) return;
+            awaited.reset();
+            if (answer.back) back = *answer.back & 0x7FF;
+        }
+        again = relays(frame, back);
+        frame = back;
+    }
+}
+
+void hpil_interface::come_back(uint16_t frame) {
+    if (!awaited) return;
+    const uint16_t sent = *awaited;
+    awaited.reset();
+    relayed = 0;  // what waits for another machine does not hold this one up
+    frame &= 0x7FF;
+    if (relays(sent, frame)) send(frame);
+}
+
+// A talker that went silent would keep the data circling for ever.
+bool hpil_interface::goes_on() {
+    constexpr int most = 1999;
+    if ((key_waiting && key_waiting()) || ++relayed > most) {
+        relayed = 0;
+        return false;
+    }
+    return true;
+}
+
+bool hpil_interface::relays(uint16_t sent, uint16_t back) {
+    const bool both = (status & talker) && (status & listener);
+    const auto arrived =
+        static_cast<uint8_t>(back == sent ? output_free : output_free | not_as_sent);
+    const auto request = [&] {
+        il_flags = static_cast<uint8_t>((il_flags & ~service_request) |
+                                        (back & 0x100 ? service_request : 0));
+    };
+    if (is_data(back)) {
+        if (status & listener)
+            il_flags |= frame_available | output_free;
+        else if (status & talker)
+            il_flags |= (back ^ sent) & 0xFF ? output_free | not_as_sent : output_free;
+        else if (goes_on())
+            return true;
+        request();
+    } else if (is_command(back)) {
+        il_flags |= both ? frame_available | output_free : arrived;
+        if (back == ifc) il_flags |= ifc_received;
+    } else if (is_ready(back)) {
+        il_flags |= both || is_answer(back) ? frame_available | output_free : arrived;
+    } else {
+        il_flags |= both ? frame_available | output_free : output_free;
+        request();
+    }
+    relayed = 0;
+    if (il_flags & (frame_available | not_as_sent)) {
+        data_in = static_cast<uint8_t>(back);
+        il_flags = static_cast<uint8_t>((il_flags & ~frame_class) | (back >> 3 & frame_class));
+    }
+    return false;
+}
