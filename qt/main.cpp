@@ -5,6 +5,7 @@
 #include <QTimer>
 
 #include "bridge/qdq.h"
+#include "bridge/rooms.h"
 #include "command_line.h"
 #include "end_signals.h"
 #include "instance.h"
@@ -47,6 +48,7 @@ void saveScreenshot(QWidget& window, const QString& path) {
 int main(int argc, char** argv) {
     keepMemory();
     choosePlatform();
+    qdq_plug_in_rooms();
     QApplication application(argc, argv);
     QApplication::setApplicationName("Quenderil+");
     QApplication::setOrganizationName("quenderil-plus");

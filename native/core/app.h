@@ -1,6 +1,7 @@
 // The open calculator: a few parts, each written by the file of its name.
 #pragma once
 
+#include "core/attached.h"
 #include "core/clock.h"
 #include "core/dot_matrix.h"
 #include "core/input.h"
@@ -20,4 +21,5 @@ struct qdq_app {
     OverlayChoice overlay;
     Input input;
     Clock clock;
+    Attached attached;  // last, so that it ends before the machine does
 };

@@ -5,6 +5,7 @@
 
 #include "core/app.h"
 #include "core/keymap.h"
+#include "core/sockets.h"
 #include "face/key_labels.h"
 
 namespace {
@@ -108,6 +109,36 @@ void let_go(qdq_app& app, int identity) {
         if (!is_held(app.input, key)) post(app, {key, false});
 }
 
+// A room above the core may want the key for itself.
+bool host_key_taken(qdq_app& app, int identity, int host_key) {
+    if (!keys_by_skin(app, host_key).empty()) return false;
+    for (const auto take : sockets().host_keys)
+        if (take(app, host_key, true)) {
+            app.input.taken.push_back({identity, host_key, take});
+            app.clock.still_seconds = 0;
+            return true;
+        }
+    return false;
+}
+
+void let_go_taken(qdq_app& app, std::optional<int> identity) {
+    auto& taken = app.input.taken;
+    const auto up = std::stable_partition(taken.begin(), taken.end(), [&](const auto& one) {
+        return identity && one.identity != identity;
+    });
+    const std::vector<Input::Taken> released(up, taken.end());
+    taken.erase(up, taken.end());
+    for (const auto& one : released) one.by(app, one.host_key, false);
+}
+
+void press(qdq_app& app, int identity, std::vector<int> keys) {
+    std::erase_if(keys, [&](int key) {
+        return std::ranges::any_of(sockets().pressed_keys,
+                                   [&](const auto take) { return take(app, key); });
+    });
+    if (!keys.empty()) qd_hold(app, identity, keys);
+}
+
 // The position whose name lies there, or else the one at that place of the track.
 int position_at(const kml_switch_t& s, int x, int y) {
     for (size_t p = 0; p < s.labels.size(); ++p)
@@ -184,7 +215,7 @@ void qd_pointer(qdq_app& app, int x, int y) {
         if (two && position == sim_get_switch(*app.machine.sim, *number)) position = 1 - position;
         set_switch(app, *number, position);
     } else if (const auto key = key_at(skin, x, y)) {
-        qd_hold(app, held_by_pointer, {*key});
+        press(app, held_by_pointer, {*key});
     }
 }
 
@@ -213,18 +244,22 @@ void qd_pointer_release(qdq_app& app) {
 }
 
 void qd_key(qdq_app& app, int identity, int host_key) {
-    let_go(app, identity);  // pressed again without a release in between
-    const auto keys = keys_for_host_key(app, host_key);
+    qd_key_release(app, identity);  // pressed again without a release in between
     ++app.input.touched;
-    if (!keys.empty()) qd_hold(app, identity, keys);
+    if (!host_key_taken(app, identity, host_key))
+        press(app, identity, keys_for_host_key(app, host_key));
 }
 
-void qd_key_release(qdq_app& app, int identity) { let_go(app, identity); }
+void qd_key_release(qdq_app& app, int identity) {
+    let_go_taken(app, identity);
+    let_go(app, identity);
+}
 
 void qd_release(qdq_app& app) {
     app.input.holders.clear();
     app.input.waiting.clear();
     app.input.grip.reset();
+    let_go_taken(app, std::nullopt);
     while (!app.machine.keys_down.empty()) apply(app, {app.machine.keys_down.back(), false});
 }
 

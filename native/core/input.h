@@ -21,6 +21,13 @@ struct Input {
     };
     std::vector<Holder> holders;
 
+    struct Taken {  // a key of the computer that a room above the core has taken for itself
+        int identity = 0;
+        int host_key = 0;
+        bool (*by)(qdq_app&, int host_key, bool down) = nullptr;
+    };
+    std::vector<Taken> taken;
+
     struct Step {
         int key = 0;
         bool pressed = false;

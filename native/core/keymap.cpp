@@ -202,13 +202,15 @@ std::optional<int> qd_key_lookup(const qdq_app& app, char character) {
     return keys.pressed_by(character, false);
 }
 
-std::vector<int> keys_for_host_key(const qdq_app& app, int host_key) {
+std::vector<int> keys_by_skin(const qdq_app& app, int host_key) {
+    std::vector<int> keys;
     for (const auto& rule : app.skin.kml.scancodes)
-        if (rule.scancode == host_key) {
-            std::vector<int> keys;
-            collect(app, rule.commands, keys);
-            if (!keys.empty()) return keys;
-        }
+        if (rule.scancode == host_key && keys.empty()) collect(app, rule.commands, keys);
+    return keys;
+}
+
+std::vector<int> keys_for_host_key(const qdq_app& app, int host_key) {
+    if (auto keys = keys_by_skin(app, host_key); !keys.empty()) return keys;
     const auto key = qd_keymap(app).pressed_by(host_key, settings().alphabetic_keys);
     return key ? keys_to_press(app, *key) : std::vector<int>{};
 }

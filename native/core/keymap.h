@@ -61,6 +61,7 @@ std::optional<int> qd_key_lookup(const qdq_app& app, char character);
 
 // What the skin's own rules say, or else the keymap.
 std::vector<int> keys_for_host_key(const qdq_app& app, int host_key);
+std::vector<int> keys_by_skin(const qdq_app& app, int host_key);  // its rules alone
 // The host keys that press this key now, the best first; at most eight.
 std::vector<int> qd_key_bindings(const qdq_app& app, int code);
 

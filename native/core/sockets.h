@@ -3,7 +3,7 @@
 
 #include <functional>
 #include <memory>
-#include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -13,14 +13,20 @@
 struct qdq_app;
 struct sim_handle;
 
-// A part of the saved state that another room keeps.
+// A part of the saved state that another room keeps: any number of elements of one name.
 struct StateSection {
-    const char* element;                                 // its name in the file
-    std::optional<xml_element> (*save)(const qdq_app&);  // none: there is nothing to save
+    const char* element;
+    // The machine that is saved may be a fresh one, which takes the calculator's place when its
+    // state is on the disc: nothing that hangs on the machine of `app` belongs to it then.
+    std::vector<xml_element> (*save)(const qdq_app& app, const sim_handle& saved);
     // Checks what the state has, which may be nothing, and returns what puts it into the
     // calculator; that runs once everything else is accepted. Empty, with the reason, when refused.
-    std::function<void(qdq_app&)> (*read)(const xml_element* saved, std::string& error);
+    std::function<void(qdq_app&)> (*read)(std::span<const xml_element> saved, std::string& error);
 };
+
+// True: the key is taken, and goes no further.
+using HostKeyFilter = bool (*)(qdq_app&, int host_key, bool down);
+using KeyFilter = bool (*)(qdq_app&, int key);
 
 struct Sockets {
     std::vector<StateSection> state_sections;
@@ -30,6 +36,14 @@ struct Sockets {
     // Something is under way that a saved state cannot hold, such as a card between the rollers.
     std::vector<bool (*)(const qdq_app&)> busy;
     std::vector<unsigned (*)(const qdq_app&)> capabilities;  // further bits
+    // The computer's keys, unless the skin has a rule for them, before the keymap looks at them.
+    // Whoever takes a key also hears when it goes up, or when all keys are let go.
+    std::vector<HostKeyFilter> host_keys;
+    // The calculator's keys that a person presses with the mouse or the keyboard, before the
+    // machine gets them, also while it stands still. They are key codes of the skin.
+    std::vector<KeyFilter> pressed_keys;
+    // Each HP-IL frame that the machine sent or received, reported by the rooms that have a loop.
+    std::vector<void (*)(sim_handle&, bool received, unsigned frame)> hpil_frames;
     // What moves with the host's time, running calculator or not: paper, links, other clocks.
     std::vector<void (*)(qdq_app&, double seconds)> tick_steps;
     // A machine that takes text in place of single keys. `type` is false until it is ready for the

@@ -1,6 +1,7 @@
 #include "core/state_file.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "base/atomic_file.h"
 #include "base/files.h"
@@ -60,9 +61,10 @@ using Steps = std::vector<std::function<void(qdq_app&)>>;
 
 bool read_sections(const SavedState& state, Steps& steps, std::string& error) {
     for (const auto& section : sockets().state_sections) {
-        const auto saved = std::ranges::find_if(
-            state.sections, [&](const auto& one) { return one.name == section.element; });
-        steps.push_back(section.read(saved == state.sections.end() ? nullptr : &*saved, error));
+        std::vector<xml_element> saved;
+        std::ranges::copy_if(state.sections, std::back_inserter(saved),
+                             [&](const auto& one) { return one.name == section.element; });
+        steps.push_back(section.read(saved, error));
         if (!steps.back()) return false;
     }
     return true;
@@ -122,7 +124,7 @@ std::string state_text(const qdq_app& app, sim_handle& sim) {
     sim_event(sim, event_save_done);
     if (sim_find_chip(sim, "Phineas clock")) state.clock = app.clock.host_clock;
     for (const auto& section : sockets().state_sections)
-        if (auto saved = section.save(app)) state.sections.push_back(std::move(*saved));
+        for (auto& saved : section.save(app, sim)) state.sections.push_back(std::move(saved));
     return write_xml(write_state(state));
 }
 

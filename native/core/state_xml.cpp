@@ -79,7 +79,7 @@ std::vector<uint64_t> words_of(const xml_element& at) {
     return words;
 }
 
-constexpr xml_limits limits{64u << 20, 131072, 16, 8};
+constexpr xml_limits limits{64u << 20, 131072, 16, 20};
 
 constexpr int most = 1 << 24;  // addresses, elements and the like; the simulator knows better
 

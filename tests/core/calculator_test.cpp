@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/face_size.h"
+#include "core/sockets.h"
 #include "mini_calculator.h"
 
 namespace {
@@ -95,6 +96,39 @@ TEST_F(OpenCalculator, TakesHostKeys) {
     EXPECT_TRUE(app->machine.keys_down.empty());
     qd_key(*app, 3, 'z');
     EXPECT_TRUE(app->machine.keys_down.empty()) << "a key that means nothing here";
+}
+
+// What a room above the core hears, and takes: Shift, and the key 17 while the machine stands
+// still.
+struct Heard {
+    std::string text;
+    void add(const char* what, int key) { text += what + std::to_string(key) + ' '; }
+};
+
+TEST_F(OpenCalculator, LetsRoomsTakeKeysFirst) {
+    sockets().host_keys.push_back([](qdq_app& of, int key, bool down) {
+        of.attached.get<Heard>().add(down ? "+" : "-", key);
+        return key == 0x1300;
+    });
+    sockets().pressed_keys.push_back([](qdq_app& of, int key) {
+        of.attached.get<Heard>().add("", key);
+        return key == 17 && !of.machine.sim->running;
+    });
+    std::string& heard = app->attached.get<Heard>().text;
+    qd_key(*app, 1, 0x1300);
+    qd_key(*app, 2, '7');
+    EXPECT_EQ(app->machine.keys_down, std::vector{17});
+    qd_key_release(*app, 2);
+    qd_key_release(*app, 1);
+    qd_key(*app, 1, 0x1300);
+    EXPECT_TRUE(qd_pause(*app)) << "lets go of all keys";
+    EXPECT_EQ(heard, "+4864 +55 17 -4864 +4864 -4864 ");
+
+    qd_pointer(*app, 30, 120);
+    EXPECT_TRUE(app->machine.keys_down.empty()) << "taken";
+    qd_pointer(*app, 80, 120);
+    EXPECT_EQ(app->machine.keys_down, std::vector{36});
+    sockets() = {};
 }
 
 TEST(HostKeys, FollowTheRulesOfTheSkin) {

@@ -380,31 +380,49 @@ TEST_F(SavedStates, TellTheirCalculator) {
     EXPECT_EQ(qd_state_model(mini.path()), std::nullopt);
 }
 
-// Another room's part of the state: a note that the tests keep.
-std::string note;
+// Another room's part of the state: notes that the tests keep with the calculator.
+struct Notes {
+    std::vector<std::string> texts;
+};
 
 TEST_F(SavedStates, HoldWhatOtherRoomsKeep) {
     sockets().state_sections.push_back(
         {"note",
-         [](const qdq_app&) -> std::optional<xml_element> {
-             if (note.empty()) return std::nullopt;
-             return xml_element{"note", {}, note, {}};
+         [](const qdq_app& of, const sim_handle& saved) {
+             std::vector<xml_element> all;
+             if (&saved != of.machine.sim.get()) return all;
+             for (const auto& text : of.attached.get<Notes>().texts)
+                 all.push_back({"note", {}, text, {}});
+             for (int n = 0; n < 20 && !all.empty(); ++n)
+                 all.back().attributes.emplace_back(format_text("a%d", n), "");
+             return all;
          },
-         [](const xml_element* saved, std::string& reason) -> std::function<void(qdq_app&)> {
+         [](std::span<const xml_element> saved,
+            std::string& reason) -> std::function<void(qdq_app&)> {
+             Notes notes;
+             for (const auto& one : saved) notes.texts.push_back(one.text);
              reason = "A bad note.";
-             if (saved && saved->text == "bad") return nullptr;
-             return [text = saved ? saved->text : std::string()](qdq_app&) { note = text; };
+             if (std::ranges::count(notes.texts, "bad")) return nullptr;
+             return [notes](qdq_app& of) { of.attached.get<Notes>() = notes; };
          }});
     const auto app = open(mini.path());
-    for (const char* text : {"", "<one>", "bad"}) {
-        note = text;
+    auto& texts = app->attached.get<Notes>().texts;
+    const std::vector<std::string> another{"another"}, kept[] = {{}, {"<one>", "two"}, {"bad"}};
+    for (const auto& notes : kept) {
+        texts = notes;
         ASSERT_TRUE(qd_state_save(*app, path));
-        note = "another";
-        const bool good = std::string_view(text) != "bad";
+        texts = another;
+        const bool good = notes != std::vector<std::string>{"bad"};
         EXPECT_EQ(qd_state_restore(*app, path), good);
-        EXPECT_EQ(note, good ? text : "another");
+        EXPECT_EQ(texts, good ? notes : another);
     }
     EXPECT_EQ(qd_state_notice(), "A bad note.");
+
+    // The fresh machine of a factory reset is saved without them.
+    std::string error;
+    ASSERT_TRUE(qd_factory_reset(*app, path, error)) << error;
+    ASSERT_TRUE(qd_state_restore(*app, path)) << qd_state_notice();
+    EXPECT_TRUE(texts.empty());
     sockets().state_sections.clear();
 }
 

@@ -6,6 +6,7 @@
 #include <QStandardPaths>
 #include <QTemporaryDir>
 
+#include "bridge/rooms.h"
 #include "settings.h"
 
 namespace {
@@ -29,6 +30,7 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
     testing::UnitTest::GetInstance()->listeners().Append(home);
+    qdq_plug_in_rooms();
     QApplication application(argc, argv);
     return RUN_ALL_TESTS();
 }

@@ -1,0 +1,9 @@
+// The plan of the house: every room that adds something to a lower one has a row here. Its function
+// enters processors and chips in the engine's tables, and fills the core's sockets.
+#include "bridge/rooms.h"
+
+#include "core/sockets.h"
+
+void qdq_plug_in_rooms() {
+    sockets() = {};  // a second call changes nothing
+}
