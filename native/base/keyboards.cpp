@@ -139,6 +139,23 @@ const std::vector<Keyboard>& keyboards() {
 }
 // clang-format on
 
+std::vector<KeyboardKey> keys_of(const Keyboard& keyboard) {
+    std::vector<KeyboardKey> keys;
+    for (const auto& row : keyboard.rows) {
+        int code = row.first_code;
+        const char* letter = row.letters;
+        std::string_view names = row.names;
+        while (!names.empty()) {
+            const size_t end = std::min(names.find(' '), names.size());
+            keys.push_back({code, names.substr(0, end), *letter == '_' ? '\0' : *letter});
+            names.remove_prefix(std::min(end + 1, names.size()));
+            code += code < 0 ? -1 : 1;
+            if (*letter) ++letter;
+        }
+    }
+    return keys;
+}
+
 const Keyboard* keyboard_of(std::string_view model) {
     for (const auto& keyboard : keyboards())
         if (has_word(keyboard.models, model)) return &keyboard;

@@ -19,6 +19,13 @@ struct Keyboard {
     std::vector<int> exponent = {};     // what is pressed for EEX where it is no key of its own
 };
 
+struct KeyboardKey {
+    int code = 0;
+    std::string_view name;
+    char letter = 0;  // 0: none
+};
+std::vector<KeyboardKey> keys_of(const Keyboard&);
+
 // Also for a model such as "12c-old", which is the 12C with something changed. Null when unknown.
 const Keyboard* keyboard_of(std::string_view model);
 const std::vector<Keyboard>& keyboards();

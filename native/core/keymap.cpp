@@ -64,22 +64,10 @@ bool decorates(const qd_face_item& item, const qd_face_key& key) {
            item.y >= key.hit.y && item.y <= key.hit.bottom();
 }
 
-std::vector<keymap_key> keys_of(const Keyboard& keyboard) {
+std::vector<keymap_key> named_keys(const Keyboard& keyboard) {
     std::vector<keymap_key> keys;
-    for (const auto& row : keyboard.rows) {
-        int code = row.first_code;
-        const char* letter = row.letters;
-        std::string_view names = row.names;
-        while (!names.empty()) {
-            const size_t end = std::min(names.find(' '), names.size());
-            keymap_key key{code, std::string(names.substr(0, end))};
-            if (*letter && *letter != '_') key.letter = *letter;
-            keys.push_back(std::move(key));
-            names.remove_prefix(std::min(end + 1, names.size()));
-            code += code < 0 ? -1 : 1;
-            if (*letter) ++letter;
-        }
-    }
+    for (const auto& key : keys_of(keyboard))
+        keys.push_back({key.code, std::string(key.name), key.letter});
     return keys;
 }
 
@@ -109,7 +97,7 @@ keymap::keymap(std::vector<keymap_key> keys) : keys_(std::move(keys)) {
 }
 
 keymap::keymap(const Keyboard& keyboard)
-    : keys_(keys_of(keyboard)), digits_(keyboard.digits), exponent_(keyboard.exponent) {
+    : keys_(named_keys(keyboard)), digits_(keyboard.digits), exponent_(keyboard.exponent) {
     if (const auto eex = find("EEX")) exponent_ = {*eex};
     bind();
 }
