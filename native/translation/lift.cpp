@@ -1,0 +1,115 @@
+#include "translation/lift.h"
+
+#include "listing/words.h"
+#include "translation/models.h"
+#include "translation/names.h"
+
+namespace {
+
+using namespace entry_state;
+
+constexpr std::string_view TURNS_OFF = "ENTER CLX SIGMA+ SIGMA-";
+constexpr std::string_view LEAVES = "NOP DEG RAD GRD SPACE SPACE:NO-PRINT RTN R/S";
+// Of these the manuals do not say it for every model.
+constexpr std::string_view PERHAPS = "PSE PRTX -X- PRTSTK STK CLREG CL.R CLSIGMA CLSTK PRTREG";
+
+bool starts(std::string_view name, std::initializer_list<std::string_view> with) {
+    for (const std::string_view start : with)
+        if (name.starts_with(start)) return true;
+    return false;
+}
+
+bool leaves_lift(std::string_view name) {
+    return has_word(LEAVES, name) ||
+           starts(name, {"LBL", "GTO", "GSB", "JUMP", "FIX", "SCI", "ENG", "DSP"});
+}
+
+bool storage_or_test(std::string_view name) {
+    return name.starts_with("STO") || name.starts_with("X<>(") || skips_instruction(name);
+}
+
+bool perhaps_sets_lift(std::string_view name) {
+    return has_word(PERHAPS, name) || storage_or_test(name) ||
+           (name.size() == 3 && starts(name, {"SF", "CF"}));
+}
+
+// What a user leaves behind who may key a number, ENTER or CLX.
+unsigned from_the_keyboard(std::string_view model) {
+    return model.starts_with("25") ? any : pushes | replaces;
+}
+
+}  // namespace
+
+unsigned state_after(std::string_view model, std::string_view name, unsigned before) {
+    if (name.empty()) return any;
+    if (name == "CHS") return (before & goes_on) | (before & ~goes_on ? pushes : 0);
+    if (number_entry_step(name)) return goes_on;
+    if (has_word(TURNS_OFF, name)) return replaces;
+    const unsigned ended = (before & ~goes_on) | (before & goes_on ? pushes : 0);
+    if (leaves_lift(name)) return ended;
+    if (is_hp6797(model) && storage_or_test(name)) return pushes;
+    if (perhaps_sets_lift(name)) return ended | pushes;
+    return pushes;
+}
+
+std::vector<unsigned> entry_states(const program_flow& flow) {
+    std::vector<unsigned> before(flow.size());
+    for (const int entry : entries(flow)) before[entry] = from_the_keyboard(flow.model);
+    std::vector<int> returns;
+    for (const source_command& command : flow.commands)
+        if (command.kind == command_kind::call) returns.push_back(command.next);
+    for (bool changed = true; changed;) {
+        changed = false;
+        const auto add = [&](int to, unsigned states) {
+            if (to < 0 || (before[to] | states) == before[to]) return;
+            before[to] |= states;
+            changed = true;
+        };
+        for (int i = 0; i < flow.size(); i++) {
+            const source_command& command = flow[i];
+            if (!before[i]) continue;
+            const unsigned after = state_after(flow.model, command.name, before[i]);
+            if (command.kind == command_kind::ret) {
+                for (const int point : returns) add(point, after);
+                add(command.next, from_the_keyboard(flow.model));
+            } else if (command.kind == command_kind::stop) {
+                add(command.next, from_the_keyboard(flow.model));
+            } else if (command.kind == command_kind::call && command.destination >= 0) {
+                add(command.destination, after);
+            } else {
+                for (const int next : successors(flow, i, true)) add(next, after);
+            }
+            if (command.destination == selected_by_i)
+                for (int to = 0; to < flow.size(); to++)
+                    if (flow[to].kind == command_kind::label) add(to, after);
+        }
+    }
+    return before;
+}
+
+bool lift_is_dead(const program_flow& flow, int from) {
+    std::vector<bool> seen(flow.size());
+    std::vector<int> open = {from};
+    while (!open.empty()) {
+        const int index = open.back();
+        open.pop_back();
+        if (seen[index]) continue;
+        seen[index] = true;
+        const source_command& command = flow[index];
+        const std::string& name = command.name;
+        const bool passes = leaves_lift(name) || perhaps_sets_lift(name);
+        if (!passes) {
+            const bool uses = name.empty() || number_entry_step(name) || name.starts_with("RCL") ||
+                              name == "PI" || name == "LASTX" || statistics_command(name);
+            if (uses && name != "SIGMA+" && name != "SIGMA-" && name != "CHS") return false;
+            continue;
+        }
+        if (command.kind == command_kind::ret || command.kind == command_kind::stop ||
+            (command.kind == command_kind::jump && command.destination < 0) ||
+            (command.kind == command_kind::call && command.destination < 0))
+            return false;
+        // A routine that leaves the lift alone ends with a RTN, which is not dead.
+        for (const int next : successors(flow, index, true)) open.push_back(next);
+    }
+    return true;
+}

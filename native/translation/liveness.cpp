@@ -1,0 +1,79 @@
+#include "translation/liveness.h"
+
+#include "listing/words.h"
+#include "translation/names.h"
+
+namespace {
+
+using namespace stack_mask;
+
+constexpr std::string_view TWO_NUMBERS = "+ - * / Y^X H.MS+ H.MS-";
+constexpr std::string_view ONE_NUMBER =
+    "SIN COS TAN SIN^-1 COS^-1 TAN^-1 E^X 10^X LN LOG SQRT FACT INV H->H.MS H<-H.MS D->R D<-R";
+// Not every model keeps what was in X before these.
+constexpr std::string_view ONE_NUMBER_PERHAPS = "ABS INT FRAC X^2 RND CHS % DELTA% %T R->P R<-P";
+constexpr std::string_view LEAVES_STACK =
+    "R/S NOP DEG RAD GRD CLREG CL.R CLSIGMA P<>S SPACE SPACE:NO-PRINT";
+
+bool begins_with_any(std::string_view name, std::initializer_list<std::string_view> starts) {
+    for (const std::string_view start : starts)
+        if (name.starts_with(start)) return true;
+    return false;
+}
+
+// Y, Z and T are one place lower after a push.
+int pushed(int live) { return (live & (y | z | t)) >> 1; }
+
+}  // namespace
+
+int live_before(std::string_view name, int after) {
+    const int kept = after & (y | z | t | last_x);
+    if (has_word(TWO_NUMBERS, name)) return x | y | (after & y ? z : 0) | (after & (z | t) ? t : 0);
+    if (has_word(ONE_NUMBER, name)) return (kept & ~last_x) | x;
+    if (name == "X<>Y") return (after & ~(x | y)) | (after & x ? y : 0) | (after & y ? x : 0);
+    if (name == "ENTER") return pushed(after) | (after & (x | last_x));
+    if (name == "CLX") return kept;
+    if (name == "CLSTK") return after & last_x;
+    if (name == "RDOWN") return (after & last_x) | ((after & 7) << 1) | (after & t ? x : 0);
+    if (name == "RUP") return (after & last_x) | pushed(after) | (after & x ? t : 0);
+    // The stack lift is not known here, so both of its outcomes count.
+    if (name == "LASTX") return pushed(after) | kept | (after & x ? last_x : 0);
+    if (name == "PI" || (name.starts_with("RCL") && !name.starts_with("RCLSIGMA") &&
+                         (name.size() < 5 || name.find_first_of("+-*/") == name.npos)))
+        return pushed(after) | kept;
+    if (number_entry_step(name)) return pushed(after) | after | (name == "CHS" ? x : 0);
+    if (has_word(ONE_NUMBER_PERHAPS, name))
+        return after | x | (name[0] == '%' || name[0] == 'D' || name[0] == 'R' ? y : 0);
+    if (name[0] == 'X' && name.find('?') != name.npos)
+        return after | x | (name.find('Y') != name.npos ? y : 0);
+    if (name == "SIGMA+" || name == "SIGMA-") return (kept & ~last_x) | x | y;
+    if (name == "PRTX" || name == "-X-" || name == "PSE" || name.starts_with("X<>"))
+        return after | x;
+    if (begins_with_any(name, {"STO", "RCL+", "RCL-", "RCL*", "RCL/"})) return after | x;
+    if (has_word(LEAVES_STACK, name) || skips_instruction(name) ||
+        begins_with_any(
+            name, {"LBL", "GTO", "GSB", "JUMP", "RTN", "DSP", "FIX", "SCI", "ENG", "SF", "CF"}))
+        return after;
+    return all;
+}
+
+std::vector<int> math_liveness(const program_flow& flow) {
+    std::vector<int> before(flow.size()), after(flow.size());
+    for (bool changed = true; changed;) {
+        changed = false;
+        for (int i = flow.size() - 1; i >= 0; i--) {
+            const source_command& command = flow[i];
+            const bool leaves = command.kind == command_kind::ret ||
+                                command.kind == command_kind::stop || command.name.empty() ||
+                                (command.kind == command_kind::jump && command.destination < 0) ||
+                                (command.kind == command_kind::call && command.destination < 0);
+            int live = leaves ? all : 0;
+            for (const int next : successors(flow, i, true)) live |= before[next];
+            const int entering = command.name.empty() ? all : live_before(command.name, live);
+            changed |= live != after[i] || entering != before[i];
+            after[i] = live;
+            before[i] = entering;
+        }
+    }
+    return after;
+}

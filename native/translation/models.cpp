@@ -1,0 +1,64 @@
+#include "translation/models.h"
+
+#include "listing/profiles.h"
+#include "listing/words.h"
+
+namespace {
+
+using enum after_return;
+using enum past_end;
+
+constexpr model_facts MODELS[] = {
+    {"25 25c", 0, behind, stop_to_top},
+    {"33e 33c", 3, behind, stop_to_top},
+    {"38e 38c", 0, behind, stop_to_top},
+    {"55", 0, behind, stop_to_top},
+    {"10c", 0, behind, stop_to_top},
+    {"12c 12c-improved", 0, behind, stop_to_top},
+    {"19c 29c", 3, behind, stop_for_good},
+    {"67 97", 3, behind, stop_for_good},
+    {"65", 1, behind, wrap},
+    {"95c", 3, behind, return_to_top},
+    {"34c", 6, top, return_to_top},
+    {"11c", 4, top, return_to_top},
+    {"15c 15c-192 15c-ce", 7, top, return_to_top},
+    {"16c 16c-extended 16c-plus", 4, top, return_to_top},
+    {"41c 41cv 41cx", 6, behind, return_to_top},
+};
+
+constexpr register_layout REGISTERS[] = {
+    {"25 25c", {3, 7, 6, 4, -1, 5}, 8},
+    {"33e 33c", {2, 3, 4, 5, 6, 7}, 8},
+    {"19c 29c 95c", {10, 11, 12, 13, 14, 15}, 16},
+    {"55", {10, 11, 12, 13, 14, 15}, 20},
+    {"10c", {0, 1, 2, 3, 4, 5}, 10},
+    {"11c 34c", {0, 1, 2, 3, 4, 5}, 20},
+    {"12c 12c-improved 38c 38e", {1, 2, 3, 4, 5, 6}, 20},
+    {"15c 15c-192 15c-ce", {2, 3, 4, 5, 6, 7}, 20},
+    {"67 97", {35, 30, 31, 32, 33, 34}, 36},
+};
+
+template <typename Row, size_t N>
+const Row* row_of(const Row (&rows)[N], std::string_view model) {
+    for (const Row& row : rows)
+        if (has_word(row.models, model)) return &row;
+    return nullptr;
+}
+
+}  // namespace
+
+const model_facts* facts_of(std::string_view model) { return row_of(MODELS, model); }
+
+int program_capacity(std::string_view model) {
+    if (model == "65") return 100;
+    if (model.starts_with("15c")) return 322;
+    if (model.starts_with("16c")) return 203;
+    const int steps = qd_program_max_steps(model);
+    return steps > 0 && steps < program_step_limit ? steps : program_step_limit;
+}
+
+const register_layout* statistics_for(std::string_view model) { return row_of(REGISTERS, model); }
+
+bool is_hp6797(std::string_view model) { return model == "67" || model == "97"; }
+
+bool selects_through_r0(std::string_view model) { return model == "19c" || model == "29c"; }

@@ -1,0 +1,17 @@
+// Statistics functions leave their results on the stack in different ways.
+#pragma once
+
+#include "translation/recipes/site.h"
+
+struct stack_effect {
+    int results = 0;    // values that it leaves at the bottom of the stack; 0: it is none of these
+    int kept_from = 0;  // the first register of the stack whose value survives above them
+    bool sets_last_x = false;
+
+    bool operator==(const stack_effect&) const = default;
+};
+stack_effect statistic_effect(std::string_view model, std::string_view name);
+
+// The target's command with what it takes around it.
+substitute plan_statistic_stack(const substitute_site& site, std::string_view source_name,
+                                std::string_view target_name);

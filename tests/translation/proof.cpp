@@ -1,0 +1,297 @@
+#include "proof.h"
+
+#include <algorithm>
+#include <random>
+#include <set>
+#include <stdexcept>
+
+#include "listing/words.h"
+#include "translation/catalog.h"
+#include "translation/layout.h"
+
+namespace {
+
+constexpr const char* NUMBERS[] = {"2", "3.5", "0.25", "7", "12", "-1", "0", "40", "1.005"};
+
+std::string register_text(int index) {
+    if (index < 10) return std::to_string(index);
+    if (index < 20) return "." + std::to_string(index - 10);
+    if (index < 25) return {static_cast<char>('A' + index - 20)};
+    return index == 25 ? "I" : "S" + std::to_string(index - 26);
+}
+
+std::string label_text(int label) {
+    if (label < 10) return std::to_string(label);
+    if (label < 15) return {static_cast<char>('A' + label - 10)};
+    if (label < 20) return {static_cast<char>('a' + label - 15)};
+    return "." + std::to_string(label - 20);
+}
+
+// What the source can do, read from its steps.
+struct survey {
+    std::set<int> registers, flags, labels;
+    bool statistics = false;
+
+    survey(const machine& source, const qd_program& program) {
+        const bool topcat = program.model == "67" || program.model == "97";
+        bool letters = false;
+        for (const machine_step& step : source.program()) {
+            const std::string& what = step.what;
+            if (has_word("sto rcl x<>reg isz dsz isg dse", what)) note(step, topcat);
+            if (what == "dsz65") registers.insert(8);
+            if (has_word("sum+ sum- clsum mean sdev lr yhat xhat corr yhat,r xhat,r rclsum",
+                         what)) {
+                statistics = true;
+                for (const int index : source.sum_registers())
+                    if (index >= 0) registers.insert(index);
+            }
+            if (what == "sf" || what == "cf" || what == "fs?" || what == "fc?")
+                flags.insert(step.operand);
+            if (what != "lbl") continue;
+            labels.insert(step.operand);
+            letters |= step.operand >= 10 && step.operand < 20;
+        }
+        if (letters) std::erase_if(labels, [](int label) { return label < 10 || label >= 20; });
+        if (program.model == "95c") {
+            labels.clear();
+            for (const qd_program_step& step : program.steps)
+                labels.insert(10 + (step.bank ? step.bank - 'A' : 0));
+        }
+    }
+
+private:
+    void note(const machine_step& step, bool topcat) {
+        if (!step.indirect) {
+            if (step.operand < machine_register::further) registers.insert(step.operand);
+            return;
+        }
+        for (int i = 0; i < 10; i++) registers.insert(i);
+        if (topcat)
+            for (int i = machine_register::letters; i < 36; i++) registers.insert(i);
+    }
+};
+
+// The source's registers, flags and entries on the other side.
+struct places {
+    std::function<std::string(int)> memory;   // empty: not there
+    std::function<bool(machine&, int)> flag;  // its state
+    std::function<void(machine&, int, bool)> set_flag;
+    std::function<bool(machine&, const std::string&)> start;  // "": at the top
+};
+
+class pair_of_machines {
+public:
+    pair_of_machines(machine a, machine b, const survey& found, const places& where, unsigned seed)
+        : source(std::move(a)), target(std::move(b)), uses(found), at(where), random(seed) {
+        source.neutral_enables_lift = target.neutral_enables_lift = random() % 2;
+        target.display_digits = source.display_digits;
+        for (decimal machine::*place :
+             {&machine::x, &machine::y, &machine::z, &machine::t, &machine::last_x})
+            source.*place = target.*place = number();
+        for (const int index : uses.registers) {
+            const std::string name = at.memory(index);
+            if (!name.empty()) target.memory(name) = source.memory(register_text(index)) = number();
+        }
+        // Three points on no line, for programs that compute with sums from the keyboard.
+        constexpr int POINTS[] = {3, 7, 21, 9, 29, 24};
+        for (int i = 0; uses.statistics && i < 6; i++) {
+            const int index = source.sum_registers()[i];
+            const std::string name = index < 0 ? "" : at.memory(index);
+            if (!name.empty())
+                target.memory(name) = source.memory(register_text(index)) = POINTS[i];
+        }
+        for (const int flag : uses.flags) {
+            source.flags[flag] = flag != 3 && random() % 2;
+            at.set_flag(target, flag, source.flags[flag]);
+        }
+    }
+
+    proof run(const std::string& label) {
+        if (label.empty()) source.start(0);
+        if (!label.empty() && !source.start(label)) return {};
+        if (!at.start(target, label)) return {"no entry for " + label};
+        proof result;
+        for (int stop = 0; stop < 5 && result.difference.empty(); stop++) {
+            const event seen = next(result);
+            if (seen.kind != event_kind::stop || !result.difference.empty()) break;
+            result.stops++;
+            result.difference = compare();
+            if (random() % 2) {
+                const char* key = NUMBERS[random() % std::size(NUMBERS)];
+                source.key(key);
+                target.key(key);
+            }
+        }
+        return result;
+    }
+
+private:
+    decimal number() {
+        static constexpr int SCALE[] = {1, 10, 100, 1000};
+        const int value = static_cast<int>(random() % 2000) - 400;
+        return random() % 3 ? decimal(value / 100) : decimal(value) / SCALE[random() % 4];
+    }
+
+    // Until both stop. What the source shows on its way, the other shows, too, or stops for.
+    event next(proof& result) {
+        while (true) {
+            const event a = source.run();
+            if (a.kind == event_kind::unsupported || a.kind == event_kind::endless) return a;
+            const event b = target.run(400000);
+            const bool shown = a.kind == event_kind::show &&
+                               (b.kind == event_kind::show || b.kind == event_kind::stop);
+            if (b.kind == event_kind::unsupported)
+                result.difference = "the translation runs into what is not known: " + b.why;
+            else if (a.kind != b.kind && !shown)
+                result.difference = "the source ends with " + a.why + ", the other with " + b.why;
+            else if (shown && !nearly_equal(a.shown, b.shown))
+                result.difference = "shows " + b.shown.text() + " instead of " + a.shown.text();
+            if (!result.difference.empty() || a.kind != event_kind::show) return a;
+        }
+    }
+
+    std::string compare() {
+        static constexpr std::pair<const char*, decimal machine::*> STACK[] = {
+            {"X", &machine::x},
+            {"Y", &machine::y},
+            {"Z", &machine::z},
+            {"T", &machine::t},
+            {"LAST X", &machine::last_x}};
+        for (const auto& [name, place] : STACK)
+            if (!nearly_equal(source.*place, target.*place))
+                return differs(name, source.*place, target.*place);
+        for (const int index : uses.registers) {
+            const std::string name = at.memory(index);
+            if (name.empty()) continue;
+            const decimal a = source.memory(register_text(index)), b = target.memory(name);
+            if (!nearly_equal(a, b)) return differs("R" + register_text(index), a, b);
+        }
+        for (const int flag : uses.flags)
+            if (source.flags[flag] != at.flag(target, flag))
+                return "flag " + std::to_string(flag) + " differs";
+        return {};
+    }
+
+    static std::string differs(const std::string& name, decimal a, decimal b) {
+        return name + " is " + b.text() + " instead of " + a.text();
+    }
+
+    machine source, target;
+    const survey& uses;
+    const places& at;
+    std::mt19937 random;
+};
+
+proof prove(const qd_program& source, const machine& target, const places& at, unsigned seed) {
+    const machine first(source);
+    const survey uses(first, source);
+    std::vector<std::string> starts = {""};
+    for (const int label : uses.labels) starts.push_back(label_text(label));
+    proof all;
+    for (const std::string& start : starts)
+        for (unsigned i = 0; i < 8; i++) {
+            const proof one = pair_of_machines(first, target, uses, at, seed * 97 + i).run(start);
+            all.stops += one.stops;
+            if (one.difference.empty()) continue;
+            all.difference = (start.empty() ? "from the top" : "from " + start) + ", stop " +
+                             std::to_string(one.stops) + ": " + one.difference;
+            return all;
+        }
+    return all;
+}
+
+}  // namespace
+
+qd_program written(std::string_view model, std::string_view commands) {
+    qd_program program;
+    program.model = model;
+    const command_catalog& catalog = catalog_of(model);
+    const auto add = [&](std::string_view name) {
+        const catalog_command* command = catalog.find(name);
+        if (!command)
+            throw std::invalid_argument(std::string(model) + " has no " + std::string(name));
+        for (qd_program_step step : command->steps) {
+            step.line = static_cast<int>(program.steps.size()) + 1;
+            program.steps.push_back(std::move(step));
+        }
+    };
+    for (const std::string_view word : words(commands, " \n")) {
+        const bool number = word.size() > 1 && word.find_first_not_of("0123456789.") == word.npos;
+        if (!number) add(word);
+        for (size_t i = 0; number && i < word.size(); i++) add(word.substr(i, 1));
+    }
+    return program;
+}
+
+qd_program laid_out_behind(std::string_view model, const command_sequence& substitute,
+                           std::string_view next_command, std::string_view rest) {
+    command_sequence all = substitute;
+    all.add(next_command).mark(command_sequence::exit).add(rest);
+    translation_report report;
+    const auto made = lay_out(all, model, report);
+    if (!made || !all.complete()) throw std::invalid_argument(all.missing() + report.message);
+    qd_program program;
+    program.model = model;
+    program.steps = made->steps;
+    return program;
+}
+
+proof prove_same(const qd_program& source, const qd_program& translation, unsigned seed) {
+    const translation_marks& marks = translation.translation;
+    places at;
+    at.memory = [&](int index) {
+        if (index < 26 && !marks.register_redirects[index].empty())
+            return marks.register_redirects[index];
+        return register_text(index);
+    };
+    at.flag = [&](machine& m, int flag) {
+        if (flag < 3 && !marks.flag_registers[flag].empty())
+            return !m.memory(marks.flag_registers[flag]).zero();
+        return static_cast<bool>(m.flags[flag]);
+    };
+    at.set_flag = [&](machine& m, int flag, bool set) {
+        if (flag < 3 && !marks.flag_registers[flag].empty())
+            m.memory(marks.flag_registers[flag]) = set ? 1 : 0;
+        else
+            m.flags[flag] = set;
+    };
+    at.start = [&](machine& m, const std::string& label) {
+        for (const moved_entry& entry : marks.entries)
+            if (!label.empty() && entry.source_label == label)
+                return m.start(entry.new_label.empty() ? "@" + std::to_string(entry.step)
+                               : std::isdigit(static_cast<unsigned char>(entry.new_label[0])) &&
+                                       machine_model_of(translation.model)->end == 's'
+                                   ? "@" + entry.new_label
+                                   : entry.new_label);
+        if (!label.empty()) return m.start(label);
+        m.start(0);
+        return true;
+    };
+    return prove(source, machine(translation), at, seed);
+}
+
+proof prove_same(const qd_program& source, const std::vector<uint8_t>& hp41_program, unsigned seed,
+                 const hp41_place& place) {
+    places at;
+    at.memory = [&](int index) -> std::string {
+        if (place) return place(register_text(index));
+        if (index < 10) return std::to_string(index);
+        if (index < 26) return std::to_string(index + 10);
+        return std::to_string(index - 26 + 20);
+    };
+    at.flag = [](machine& m, int flag) { return static_cast<bool>(m.flags[flag]); };
+    at.set_flag = [](machine& m, int flag, bool set) { m.flags[flag] = set; };
+    at.start = [](machine& m, const std::string& label) {
+        if (label.empty()) {
+            m.start(0);
+            return true;
+        }
+        const char c = label[0];
+        const int number = c == '.'   ? 20 + label[1] - '0'
+                           : c <= '9' ? c - '0'
+                           : c <= 'E' ? 10 + c - 'A'
+                                      : 15 + c - 'a';
+        return m.start_at_label(number);
+    };
+    return prove(source, machine(hp41_program), at, seed);
+}

@@ -1,0 +1,35 @@
+// Runs a program and its translation side by side.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "listing/program.h"
+#include "machine.h"
+#include "translation/sequence.h"
+
+// A program by the names of its commands and by numbers, "LBLA 2 * 12.5 + RTN"; see names.h.
+qd_program written(std::string_view model, std::string_view commands);
+
+// What stands for a command on another model, with the source's next commands behind it. Its exit
+// is behind the first of them, as that is what a test skips.
+qd_program laid_out_behind(std::string_view model, const command_sequence& substitute,
+                           std::string_view next_command, std::string_view rest);
+
+struct proof {
+    std::string difference;  // empty: none was found
+    int stops = 0;           // that were compared; 0: nothing was proven
+};
+
+// Starts both at every entry with the same stack and registers, and goes on from stop to stop, with
+// a number keyed now and then. Registers, flags and entries are looked up in the marks of the
+// listing.
+proof prove_same(const qd_program& source, const qd_program& translation, unsigned seed = 1);
+
+// The same with an HP-41 program. `place` says where a register of the source lies, "12" for R12,
+// and nothing for one that need not be compared; empty: where they lie by default. Letters begin at
+// the labels 10 to 19.
+using hp41_place = std::function<std::string(std::string_view source_register)>;
+proof prove_same(const qd_program& source, const std::vector<uint8_t>& hp41_program,
+                 unsigned seed = 1, const hp41_place& place = {});
