@@ -7,9 +7,9 @@
 
 namespace {
 
-std::string keycodes(const qd_program& program) {
+std::string keycodes(const std::vector<qd_program_step>& steps) {
     std::string text;
-    for (const qd_program_step& step : program.steps) {
+    for (const qd_program_step& step : steps) {
         if (!text.empty()) text += ", ";
         for (const std::string& code : step.codes)
             text += (&code == &step.codes[0] ? "" : " ") + code;
@@ -25,7 +25,7 @@ TEST(Sequence, BranchesWithTheTestThatIsThere) {
         test.jump_unless("X>0?", command_sequence::exit);
         ASSERT_TRUE(test.complete()) << test.missing();
         const qd_program made = laid_out_behind(model, test, "SIN", "1 + LBL1 R/S GTO1");
-        EXPECT_EQ(prove_same(source, made).difference, "") << model << ": " << keycodes(made);
+        EXPECT_EQ(prove_same(source, made).difference, "") << model << ": " << keycodes(made.steps);
     }
 }
 
@@ -46,7 +46,7 @@ TEST(Layout, NumbersStepsAndLabels) {
         translation_report report;
         const auto made = lay_out(program, model, report);
         ASSERT_TRUE(made) << report.message;
-        EXPECT_EQ(keycodes({.steps = made->steps}), expected);
+        EXPECT_EQ(keycodes(made->steps), expected);
     }
 }
 
