@@ -82,9 +82,18 @@ private:
                 why = "there is no such address";
         } else {
             statements.push_back({line, address, text});
-            const operation* o = find_operation(text).first;
-            address += o ? o->size : 1;
+            address += length_of(text);
         }
+    }
+
+    int length_of(const std::string& text) const {
+        if (set.encode) {
+            std::string unknown;  // names that are still to come
+            const auto later = [](const std::string&) { return 0; };
+            return static_cast<int>(set.encode(text, address, later, unknown).size());
+        }
+        const operation* o = find_operation(text).first;
+        return o ? o->size : 1;
     }
 
     std::pair<const operation*, std::string> find_operation(const std::string& text) const {
@@ -97,6 +106,14 @@ private:
 
     // The second pass: the words themselves.
     void place(const statement& s) {
+        if (set.encode) {
+            const auto value = [&](const std::string& text) {
+                return evaluate(text, symbols, why);
+            };
+            int at = s.address;
+            for (const int word : set.encode(s.text, s.address, value, why)) put(at++, word);
+            return;
+        }
         const auto [o, operand] = find_operation(s.text);
         if (!o) return put(s.address, one_word(s.text));
         const int value = evaluate(operand, symbols, why);

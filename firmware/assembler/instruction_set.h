@@ -4,6 +4,7 @@
 // instruction_sets.cpp.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
@@ -22,6 +23,9 @@ struct operation {
     bool second_word = false;        // belongs to the instruction before it
 };
 
+// The value of an expression; 0 while the names in it are not known yet.
+using expression = std::function<int(const std::string& text)>;
+
 struct instruction_set {
     int highest_address;
     int highest_word;
@@ -30,6 +34,10 @@ struct instruction_set {
     bool (*can_set_carry)(int word);
     delayed_select (*selects)(int word) = nullptr;  // none: the processor has no such words
     bool branches_from_next_word = true;  // a branch stays in the ROM of the word behind it
+    // In place of the two maps, where an instruction has several operands: all of its words. How
+    // many there are does not depend on the values.
+    std::vector<int> (*encode)(const std::string& text, int address, const expression&,
+                               std::string& error) = nullptr;
 };
 
 std::string single_blanks(const std::string& text);
@@ -39,6 +47,7 @@ std::string without_target(const std::string& mnemonic);
 void enter_branches(instruction_set&, const branch_mnemonics&);
 
 const instruction_set* find_instruction_set(int arch);  // none when nobody has written it yet
+instruction_set capricorn_instruction_set();
 instruction_set classic_instruction_set();
 instruction_set cricket_instruction_set();
 instruction_set nut_instruction_set();

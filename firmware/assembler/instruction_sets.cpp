@@ -40,6 +40,7 @@ std::map<int, instruction_set> make_sets() {
         {arch_woodstock, woodstock_instruction_set()},
         {arch_cricket, cricket_instruction_set()},
         {arch_nut, nut_instruction_set()},
+        {arch_capricorn, capricorn_instruction_set()},
     };
     for (auto& [arch, set] : sets) set.operations["con"] = {1, constant, 0};
     return sets;

@@ -28,6 +28,12 @@ int main(int count, char** arguments) {
     definition result = definition::read(template_path, error);
     if (!error.empty()) return fail(error);
     const auto words = read_rom_words(words_path, result.arch(), error);
+    if (error.empty() && ends_in(arguments[3], ".BIN")) {
+        const std::string image = rom_image(words, error);
+        if (error.empty() && !qd_write_file_atomic(arguments[3], image))
+            error = std::string("cannot write ") + arguments[3];
+        return error.empty() ? 0 : fail(error);
+    }
     if (error.empty()) result.put(words, error);
     if (!error.empty()) return fail(words_path + ": " + error);
     if (!result.write(arguments[3])) return fail(std::string("cannot write ") + arguments[3]);

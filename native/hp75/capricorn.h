@@ -6,6 +6,7 @@
 #include <string>
 
 #include "hp75/capricorn/disassembler.h"
+#include "hp75/display.h"
 #include "hp75/machine.h"
 
 struct sim_handle;
@@ -13,23 +14,13 @@ struct sim_handle;
 hp75_machine* capricorn_machine(const sim_handle&);  // none: no HP-75
 bool capricorn_is_off(const sim_handle&);
 void capricorn_power_on(sim_handle&);
-
-// What the machine shows: its LCD, and the line of the operating system behind it.
-struct hp75_display {
-    std::array<uint8_t, 96> line{};
-    int window = 0;                 // where the LCD begins in the line
-    std::array<uint8_t, 32> lcd{};  // bit 7: underlined
-    int cursor = -1;                // its column in the LCD; -1: none
-    bool insert_cursor = false;
-    uint8_t annunciators = 0;
-    bool running = false;
-};
-std::optional<hp75_display> capricorn_display(const sim_handle&);
+std::optional<hp75_display> capricorn_display(const sim_handle&);  // without ROMs: what is missing
 
 // Keys by number: 0 to 127 are the keyboard's, 128 and 131 Shift, 129 Control.
 void capricorn_key(sim_handle&, int number, bool down);  // as the face has them
 void capricorn_press(sim_handle&, int number, bool shift, bool control);
-void capricorn_type(sim_handle&, int code);  // a character for the operating system
+void capricorn_type(sim_handle&,
+                    int code);  // a character for the operating system
 void capricorn_hold(sim_handle&, bool shift, bool control);
 bool capricorn_modifier_down(const sim_handle&, int number);
 
@@ -37,4 +28,5 @@ bool capricorn_modifier_down(const sim_handle&, int number);
 capricorn_decoder capricorn_debug_state(const sim_handle&);  // at the program counter
 std::optional<capricorn_row> capricorn_debug_row(const sim_handle&, uint16_t address,
                                                  capricorn_decoder&);
-uint16_t capricorn_return_address(const sim_handle&, int level);  // 0: the innermost
+uint16_t capricorn_return_address(const sim_handle&,
+                                  int level);  // 0: the innermost

@@ -82,9 +82,10 @@ struct hp75_key_press {
 
 struct hp75_keyboard {
     std::deque<hp75_key_press> queue;
-    uint32_t key = 0;                                 // the key code register: 2 x key number + 1
-    bool shift_latch = false, control_latch = false;  // the face's keys, for the next key
-    bool shift_held = false, control_held = false;    // the computer's keys
+    uint32_t key = 0;  // the key code register: 2 x key number + 1
+    bool shift_latch = false,
+         control_latch = false;                     // the face's keys, for the next key
+    bool shift_held = false, control_held = false;  // the computer's keys
 };
 
 struct hp75_pod {
@@ -103,6 +104,26 @@ struct hp75_diagnostic_save {
     std::array<uint32_t, 4> timer{};  // timer and comparator, each followed by its low byte
 };
 
+// What the host plays of it, and since when.
+struct hp75_sound {
+    bool silent = false;  // a copy that nobody hears
+    int id = -1;          // of the sound output
+    uint64_t tone_start = 0, tone_length = 0;
+    bool length_taken = false, playing = false;
+    int siren = 0;  // half-waves left of it; 0: none sounds
+    uint64_t siren_since = 0;
+};
+
+struct hp75_symbol_entry {
+    uint16_t address = 0;
+    const uint8_t* image = nullptr;  // of the bank that an address in the window belongs to
+    std::string name;
+};
+struct hp75_symbols {
+    unsigned generation = 0;  // of the memory's modules
+    std::vector<hp75_symbol_entry> entries;
+};
+
 // A group of devices on the loop, as it travels in a saved state.
 struct hp75_saved_devices {
     std::function<std::vector<uint8_t>()> save;  // empty: there is nothing to keep
@@ -119,15 +140,37 @@ struct hp75_machine {
     bool interrupts = false;   // enabled
     bool deep_sleep = false;   // off
     bool light_sleep = false;  // waiting for an event
-    std::array<std::array<char, 260>, 3> port_files{};
     hp75_pod pod;
-    hp75_diagnostic_save diagnostic;
-
-    // At most 12054 and 1692 bytes.
-    hp75_saved_devices video_in_state, devices_in_state;
+    hp75_sound sound;
+    uint64_t instructions = 0;  // executed
 
     std::string rom_folder;
-    std::string rom_message;         // why there are no ROMs, for the display
-    bool cold_started = false;       // and nobody has used it since
-    uint64_t watched_registers = 0;  // bit n: the debugger stops when Rn changes
+    std::string rom_message;                            // why there are no ROMs, for the display
+    std::array<std::array<char, 260>, 3> port_files{};  // modules by the names of their files
+    std::vector<std::string> module_folders;            // besides the ROMs' own
+    hp75_diagnostic_save diagnostic;
+
+    std::string restore_error;  // why a state is of no use
+
+    // How the devices travel in a saved state: the video interface (at most 12054 bytes), and the
+    // others (1692 bytes).
+    hp75_saved_devices video_in_state, devices_in_state;
+    struct {
+        std::vector<uint8_t> video, devices;
+    } state_areas;  // while a state is written or read
+
+    // How it runs.
+    int cycles_since_events = 0;      // since it last looked for them
+    bool wake_now = false;            // there is one that a sleeping machine must not miss
+    bool follows_host_clock = false;  // then its own instructions do not move its clock
+    bool cold_started = false;        // and nobody has used it since
+
+    // The debugger.
+    uint64_t watched_registers = 0;  // bit n: stop when Rn changes
+    std::string stop_message;
+    mutable hp75_symbols symbols;
+
+    hp75_machine() = default;
+    hp75_machine(const hp75_machine&) = delete;  // its pages point into it
+    hp75_machine& operator=(const hp75_machine&) = delete;
 };

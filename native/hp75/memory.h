@@ -15,12 +15,13 @@ inline uint16_t hp75_peek_word(const hp75_machine& m, uint16_t address) {
                                  hp75_peek(m, address + 1).value_or(0xFF) << 8);
 }
 
-// These return the reason, in words for the user, when they refuse; nothing has changed then.
-std::string hp75_load_sysrom(hp75_machine&, std::span<const uint8_t> rom);
+// These return the reason, in words for the user, when they refuse; nothing has changed then. A
+// system ROM of 24 KB needs that of BASIC beside it.
+std::string hp75_load_sysrom(hp75_machine&, std::span<const uint8_t> rom,
+                             std::span<const uint8_t> basic = {});
 std::string hp75_add_module(hp75_machine&, int port, std::string_view name,
                             std::span<const uint8_t> image);
 
-void hp75_remove_port_modules(hp75_machine&);
 void hp75_map_modules(hp75_machine&);              // after any change of the modules
 void hp75_select_slot(hp75_machine&, uint8_t id);  // 0: the alternate ROM
 void hp75_map_ram(hp75_machine&);

@@ -1,5 +1,5 @@
-// Names of the HP-75's routines and variables: the system's own, and the BASIC keywords of all
-// ROMs that are plugged in, each with a full stop.
+// Names of the HP-75's routines and variables: the system's own, and the BASIC keywords of all ROMs
+// that are plugged in, each with a full stop.
 #pragma once
 
 #include <optional>

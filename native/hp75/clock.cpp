@@ -1,0 +1,69 @@
+#include "hp75/clock.h"
+
+#include <cmath>
+
+#include "hp75/memory.h"
+
+namespace {
+
+constexpr uint64_t per_second = 16384;
+constexpr uint64_t count_mask = (uint64_t{1} << 40) - 1, time_mask = (uint64_t{1} << 48) - 1;
+constexpr uint64_t system_offset = 0xAC78'6FE0'0000;
+constexpr uint16_t offset_address = 0x8394;
+constexpr int offset_bytes = 7, used_offset_bytes = 6;
+
+uint64_t read_offset(const hp75_machine& m, int bytes) {
+    uint64_t value = 0;
+    for (int n = 0; n < bytes; ++n)
+        value |= uint64_t{*hp75_peek(m, static_cast<uint16_t>(offset_address + n))} << 8 * n;
+    return value;
+}
+
+void add_to_offset(hp75_machine& m, uint64_t difference) {
+    const uint64_t value = read_offset(m, offset_bytes) + difference;
+    for (int n = 0; n < offset_bytes; ++n)
+        hp75_poke(m, static_cast<uint16_t>(offset_address + n),
+                  static_cast<uint8_t>(value >> 8 * n));
+}
+
+uint64_t shown_time(const hp75_machine& m) {
+    return (m.clock.timer + read_offset(m, used_offset_bytes) - system_offset) & time_mask;
+}
+
+// The HP-75 counts days as its operating system does: every fourth year is a leap year, and so is
+// 2000, but 2001 begins as if it were not.
+uint64_t time_of(const hp75_date& date) {
+    const int year = date.year % 100;
+    int days = 365 * year + (year - 1) / 4 + date.day;
+    for (int month = 1; month < date.month; ++month)
+        days += month == 2                                              ? (date.year % 4 ? 28 : 29)
+                : month == 4 || month == 6 || month == 9 || month == 11 ? 30
+                                                                        : 31;
+    const int64_t minutes = (int64_t{days} * 24 + date.hour) * 60 + date.minute;
+    return static_cast<uint64_t>(minutes * 60 + date.second) * per_second;
+}
+
+}  // namespace
+
+void hp75_advance_time(hp75_machine& m, double seconds) {
+    if (!(seconds > 0)) return;
+    m.clock.fraction += seconds * per_second;
+    const double whole = std::floor(m.clock.fraction);
+    m.clock.fraction -= whole;
+    m.clock.timer = (m.clock.timer + static_cast<uint64_t>(std::fmod(whole, 0x1p40))) & count_mask;
+}
+
+void hp75_set_clock(hp75_machine& m, const hp75_date& date) {
+    const uint64_t offset = read_offset(m, used_offset_bytes);
+    m.clock.timer = (time_of(date) + system_offset - offset) & count_mask;
+}
+
+void hp75_clock_back(hp75_machine& m, double seconds) {
+    if (seconds > 0) add_to_offset(m, -static_cast<uint64_t>(seconds * per_second));
+}
+
+double hp75_clock_behind(const hp75_machine& m, const hp75_date& date) {
+    const uint64_t behind = (time_of(date) - shown_time(m)) & time_mask;
+    const auto difference = static_cast<int64_t>(behind << 16) >> 16;  // 48 bits with a sign
+    return static_cast<double>(difference) / per_second;
+}

@@ -1,0 +1,12 @@
+// Keys from the host, and the events that the HP-75 interrupts its program for.
+#pragma once
+
+#include "hp75/machine.h"
+
+void hp75_key(hp75_machine&,
+              int code);  // a character for the operating system, from 1 on
+void hp75_phys_key(hp75_machine&, int number, bool shift, bool control);
+
+// Hands over the next thing that has happened, if the program is ready for it, and tells whether
+// the processor runs now.
+bool hp75_deliver_event(hp75_machine&);
