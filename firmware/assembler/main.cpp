@@ -2,7 +2,9 @@
 #include <cstdio>
 #include <string>
 
+#include "base/atomic_file.h"
 #include "definition.h"
+#include "rom_image.h"
 #include "rom_words.h"
 
 namespace {
@@ -22,13 +24,15 @@ int main(int count, char** arguments) {
             "one\n"
             "word a line, such as 0123:3e0 for the HP-41 and the HP-10C to 16C, a module file of "
             "the\n"
-            "HP-41 (.mod), or assembler source (.asm).");
+            "HP-41 (.mod), or assembler source (.asm). An OUTPUT that ends in .BIN becomes the "
+            "HP-75's\n"
+            "system ROM.");
     const std::string template_path = arguments[1], words_path = arguments[2];
     std::string error;
     definition result = definition::read(template_path, error);
     if (!error.empty()) return fail(error);
     const auto words = read_rom_words(words_path, result.arch(), error);
-    if (error.empty() && ends_in(arguments[3], ".BIN")) {
+    if (error.empty() && std::string_view(arguments[3]).ends_with(".BIN")) {
         const std::string image = rom_image(words, error);
         if (error.empty() && !qd_write_file_atomic(arguments[3], image))
             error = std::string("cannot write ") + arguments[3];
