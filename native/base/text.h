@@ -21,5 +21,8 @@ bool equal_ignoring_case(std::string_view a, std::string_view b);
 // The longest start of the text that fits into `bytes` without cutting a UTF-8 character.
 std::string_view cut_at_character(std::string_view text, size_t bytes);
 
+// How many characters a UTF-8 text has, counting a letter and its accent apart.
+size_t character_count(std::string_view text);
+
 // For messages: control bytes of a file become "?" before they reach a terminal or a window.
 std::string printable(std::string_view text);

@@ -56,18 +56,3 @@ std::optional<std::string> find_module_file(const qdq_app& app, const std::strin
             if (has_digest(path, digest)) return path;
     return named.empty() ? std::nullopt : std::optional(named.front());
 }
-
-std::string qd_state_module_title(std::string_view name) {
-    std::string title;
-    for (const char c : name) {
-        const auto byte = static_cast<unsigned char>(c);
-        const bool control = (byte < 0x20 && c != '\t' && c != '\n' && c != '\r') || byte == 0x7F;
-        if (control)
-            title += "\uFFFD";
-        else if (byte < 0x80)
-            title += c;
-        else
-            title += {static_cast<char>(0xC0 | byte >> 6), static_cast<char>(0x80 | (byte & 0x3F))};
-    }
-    return title;
-}

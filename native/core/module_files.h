@@ -3,7 +3,6 @@
 
 #include <optional>
 #include <string>
-#include <string_view>
 #include <vector>
 
 struct qdq_app;
@@ -15,6 +14,3 @@ std::vector<std::string> module_folders(const qdq_app&);
 // calculator's ports. A name leads nowhere else.
 std::optional<std::string> find_module_file(const qdq_app&, const std::string& name,
                                             const std::string& digest);
-
-// A module's name, which its file has in Latin-1, as UTF-8.
-std::string qd_state_module_title(std::string_view name);

@@ -364,10 +364,6 @@ TEST_F(SavedStates, BringAHepaxAsItLies) {
     EXPECT_EQ(places(), moved);
 }
 
-TEST(ModuleTitles, BecomeUtf8) {
-    EXPECT_EQ(qd_state_module_title("CAF\xC9 \x01\t"), "CAF\xC3\x89 \xEF\xBF\xBD\t");
-}
-
 TEST_F(SavedStates, TellTheirCalculator) {
     families()[1].write(mini);
     mini.add("41c-adaptive", "41c", MiniCalculator::skin("41c"));

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <fstream>
+#include <map>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -16,10 +17,16 @@ struct written_page {
     int bank_group = 0;
     bool ram = false;
     bool write_protect = false;
+    std::map<size_t, int> words{};  // in place of those that follow
+    bool empty = false;             // the others are 0
 
     // The words differ from page to page, and the first is never 0.
     static int word(size_t page, size_t address) {
         return static_cast<int>((page + 1 + address * 37) & 0x3FF);
+    }
+    int word_at(size_t page, size_t address) const {
+        const auto own = words.find(address);
+        return own != words.end() ? own->second : empty ? 0 : word(page, address);
     }
 };
 
@@ -79,7 +86,7 @@ struct written_module {
                      page.write_protect, 0});
             for (size_t at = 0; at < 4096; at += 4) {
                 int w[4];
-                for (size_t k = 0; k < 4; ++k) w[k] = written_page::word(n, at + k);
+                for (size_t k = 0; k < 4; ++k) w[k] = page.word_at(n, at + k);
                 if (wide)
                     for (const int word : w) numbers({word >> 8, word});
                 else

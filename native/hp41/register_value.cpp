@@ -1,0 +1,35 @@
+#include "hp41/register_value.h"
+
+#include "base/text.h"
+
+namespace {
+
+constexpr unsigned text_mark = 0x10;  // in the top byte
+
+bool is_number(uint64_t value) {
+    for (int digit = 0; digit < 14; ++digit)
+        if ((value >> 4 * digit & 0xF) > 9) return false;
+    const auto sign = [&](int digit) {
+        const unsigned s = value >> 4 * digit & 0xF;
+        return s == 0 || s == 9;
+    };
+    return sign(13) && sign(2);
+}
+
+}  // namespace
+
+std::string qd_debug_value(uint64_t value, bool text) {
+    if (text && value >> 48 == text_mark) {
+        std::string shown = "\"";
+        for (int byte = 5; byte >= 0; --byte) {
+            const auto code = static_cast<char>(value >> 8 * byte & 0xFF);
+            if (code) shown += code >= 32 && code <= 126 ? code : '?';
+        }
+        return shown + '"';
+    }
+    if (!is_number(value)) return format_text("raw 0x%014lX", value);
+    const std::string digits = format_text("%014lX", value);
+    const int exponent = std::stoi(digits.substr(12)) - (digits[11] == '9' ? 100 : 0);
+    return format_text("%s%c.%se%+03d", digits[0] == '9' ? "-" : "", digits[1],
+                       digits.substr(2, 9).c_str(), exponent);
+}
