@@ -8,6 +8,7 @@ set(embedded_fonts_source ${CMAKE_CURRENT_SOURCE_DIR}/paint/embedded_fonts.cpp)
 foreach(font
     QDQ_BOLD_TEXT=texgyreheros-bold.otf
     QDQ_BOLD_SIGNS=DejaVuSans-Bold.ttf
+    QDQ_BOLD_ITALIC=texgyreheros-bolditalic.otf
     QDQ_INCONSOLATA=Inconsolata.otf
     QDQ_JETBRAINS_MONO=JetBrainsMono-Regular.ttf)
   string(REPLACE "=" ";" font ${font})

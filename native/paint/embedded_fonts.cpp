@@ -15,6 +15,9 @@ EMBED(bold_font, QDQ_BOLD_TEXT);
 #ifdef QDQ_BOLD_SIGNS
 EMBED(bold_signs_font, QDQ_BOLD_SIGNS);
 #endif
+#ifdef QDQ_BOLD_ITALIC
+EMBED(bold_italic_font, QDQ_BOLD_ITALIC);
+#endif
 #ifdef QDQ_INCONSOLATA
 EMBED(inconsolata_font, QDQ_INCONSOLATA);
 #endif
@@ -22,17 +25,29 @@ EMBED(inconsolata_font, QDQ_INCONSOLATA);
 EMBED(jetbrains_mono_font, QDQ_JETBRAINS_MONO);
 #endif
 
-FontRef qd_bold_font_for(std::string_view text) {
-    static const std::vector<FontRef> fonts = {
+const LetteringFonts& qd_lettering_fonts() {
+    static const LetteringFonts fonts = [] {
+        LetteringFonts found;
 #ifdef QDQ_BOLD_TEXT
-        open_font(std::string(EMBEDDED(bold_font))),
+        found.text = open_font(std::string(EMBEDDED(bold_font)));
 #endif
 #ifdef QDQ_BOLD_SIGNS
-        open_font(std::string(EMBEDDED(bold_signs_font))),
+        found.signs = open_font(std::string(EMBEDDED(bold_signs_font)));
 #endif
-    };
-    for (const FontRef& font : fonts)
-        if (font && font_has_text(*font, text)) return font;
+#ifdef QDQ_BOLD_ITALIC
+        found.variables = open_font(std::string(EMBEDDED(bold_italic_font)));
+#endif
+        for (FontRef* font : {&found.text, &found.signs, &found.variables})
+            if (!*font) *font = qd_card_font_heros();
+        return found;
+    }();
+    return fonts;
+}
+
+FontRef qd_bold_font_for(std::string_view text) {
+    const LetteringFonts& fonts = qd_lettering_fonts();
+    for (const FontRef& font : {fonts.text, fonts.signs})
+        if (font_has_text(*font, text)) return font;
     return nullptr;
 }
 

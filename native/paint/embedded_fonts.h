@@ -11,6 +11,14 @@
 // them; none when the build found none.
 FontRef qd_bold_font_for(std::string_view text);
 
+// Fonts for the lettering of cards. Where the build did not find one, the label font stands in.
+struct LetteringFonts {
+    FontRef text;       // bold
+    FontRef signs;      // bold, with the arrows and signs that the first one lacks
+    FontRef variables;  // bold italic
+};
+const LetteringFonts& qd_lettering_fonts();
+
 // Monospaced fonts for displays and screens; those that the build did not find are missing.
 struct ScreenFont {
     std::string name;

@@ -71,6 +71,13 @@ Outline line_outline(const qd_raster_item& item) {
     return band;
 }
 
+Outline placed_outline(std::span<const qd_path_point> points, double x, double y, double scale_x,
+                       double scale_y) {
+    Outline outline;
+    add_points(outline, points, x, y, scale_x, scale_y);
+    return outline;
+}
+
 Outline text_outline(const qd_raster_item& item, const Font& font) {
     std::vector<PlacedGlyph> glyphs;
     double width = font.place(item.text, &glyphs) * item.text_size;

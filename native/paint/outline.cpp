@@ -107,6 +107,15 @@ void Outline::polygon(const qd_polygon& polygon, double from_x, double from_y, d
         }
 }
 
+Outline Outline::moved(double x, double y) const {
+    Outline copy = *this;
+    for (qd_point& point : copy.points_) {
+        point.x += x;
+        point.y += y;
+    }
+    return copy;
+}
+
 void Outline::clear() {
     points_.clear();
     starts_.clear();

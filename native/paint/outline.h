@@ -28,6 +28,9 @@ public:
     void polygon(const qd_polygon& polygon, double from_x, double from_y, double scale_x,
                  double scale_y);
 
+    // The same outline elsewhere.
+    Outline moved(double x, double y) const;
+
     bool empty() const { return points_.empty(); }
     void clear();
 

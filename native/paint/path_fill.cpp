@@ -5,6 +5,23 @@
 #include "paint/raster.h"
 #include "paint/scan.h"
 
+void qd_outline_fill(const Canvas& canvas, const Outline& outline, uint32_t colour, FillRule rule) {
+    if (canvas.empty()) return;
+    Scan scan(outline, rule, clip_of(canvas));
+    while (scan.next()) {
+        uint32_t* row = canvas.row(scan.y() - canvas.origin_y) + (scan.left() - canvas.origin_x);
+        for (int i = 0; i < scan.count(); ++i) {
+            uint32_t part = scan.coverage()[i], mixed = 0xff000000;
+            if (part == 0) continue;
+            for (int shift = 0; shift < 24; shift += 8)
+                mixed |= divide_by_255((row[i] >> shift & 255) * (255 - part) +
+                                       (colour >> shift & 255) * part)
+                         << shift;
+            row[i] = part == 255 ? colour : mixed;
+        }
+    }
+}
+
 bool qd_path_fill(const Canvas& canvas, std::span<const uint8_t> ops, std::span<const int16_t> xy,
                   double scale, double offset_x, double offset_y, uint32_t colour, bool even_odd) {
     constexpr size_t pairs[] = {1, 1, 3, 0};
@@ -20,20 +37,7 @@ bool qd_path_fill(const Canvas& canvas, std::span<const uint8_t> ops, std::span<
         if (op == 2) outline.cubic_to(p[0].x, p[0].y, p[1].x, p[1].y, p[2].x, p[2].y);
         if (op == 3) outline.close();
     }
-    if (canvas.empty()) return true;
-    Scan scan(outline, even_odd ? FillRule::even_odd : FillRule::non_zero, clip_of(canvas));
-    while (scan.next()) {
-        uint32_t* row = canvas.row(scan.y() - canvas.origin_y) + (scan.left() - canvas.origin_x);
-        for (int i = 0; i < scan.count(); ++i) {
-            uint32_t part = scan.coverage()[i], mixed = 0xff000000;
-            if (part == 0) continue;
-            for (int shift = 0; shift < 24; shift += 8)
-                mixed |= divide_by_255((row[i] >> shift & 255) * (255 - part) +
-                                       (colour >> shift & 255) * part)
-                         << shift;
-            row[i] = part == 255 ? colour : mixed;
-        }
-    }
+    qd_outline_fill(canvas, outline, colour, even_odd ? FillRule::even_odd : FillRule::non_zero);
     return true;
 }
 

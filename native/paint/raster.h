@@ -85,6 +85,9 @@ bool raster_item(const Canvas& canvas, const qd_raster_item& item, const RasterF
 bool qd_raster_paint(const Canvas& canvas, const RasterFonts& fonts,
                      std::span<const qd_raster_item> items, uint32_t background);
 
+// Fills an outline. Every pixel touched becomes opaque.
+void qd_outline_fill(const Canvas& canvas, const Outline& outline, uint32_t colour, FillRule rule);
+
 // Compact paths of stored artwork: operations 0 move, 1 line, 2 cubic curve, 3 close, and their
 // coordinate pairs. A pair lands at (x * scale / 64 + offset_x, y * scale / 64 + offset_y). Every
 // pixel touched becomes opaque. False for an unknown operation or missing coordinates.
