@@ -45,9 +45,7 @@ std::string key_of(const qd_program_step& step) {
     std::string key = step.user ? "u" : "";
     for (std::string_view code : step.codes) {
         while (code.size() > 1 && code[0] == '0' && is_digit(code[1])) code.remove_prefix(1);
-        key += ' ';
-        for (const char c : code)
-            key += c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
+        key += ' ' + upper_case(code);
     }
     return key;
 }
@@ -142,6 +140,16 @@ std::optional<size_t> qd_progmem_mnemonic_catalog_find(std::string_view model,
 std::string qd_progmem_mnemonic_label(std::string_view model, const qd_program_step& step) {
     const auto place = qd_progmem_mnemonic_catalog_find(model, step);
     return place ? qd_progmem_mnemonic_catalog(model)[*place].text : named_by_keys(model, step);
+}
+
+std::string step_name(const qd_program& program, size_t place) {
+    const auto& step = program.steps[place];
+    if (program.model == "55" && place > 0 && !step.codes.empty())
+        if (auto label =
+                qd_progmem_hp55_shift_label(step.codes[0], join(program.steps[place - 1].codes));
+            !label.empty())
+            return label;
+    return step.codes.empty() ? step.text : qd_progmem_mnemonic_label(program.model, step);
 }
 
 std::string qd_hp95c_label(const qd_program_step& step) {

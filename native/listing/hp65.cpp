@@ -96,6 +96,7 @@ qd_program qd_hp65_program(const std::vector<int>& codes) {
         step.line = step.number = static_cast<int>(program.steps.size()) + 1;
         const std::string keycodes = qd_hp65_card_keycode(code);
         for (const auto part : words(keycodes)) step.codes.emplace_back(part);
+        step.text = qd_progmem_mnemonic_label("65", step);
         program.steps.push_back(std::move(step));
     }
     return program;

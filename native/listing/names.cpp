@@ -10,10 +10,6 @@
 namespace {
 constexpr size_t name_limit = 127;
 
-struct Spelling {
-    std::string_view written, read;
-};
-
 // clang-format off
 // Look-alikes of one sign.
 constexpr Spelling glyphs[] = {
@@ -85,30 +81,6 @@ constexpr Spelling hp41_arithmetic[] = {
 };
 // clang-format on
 
-bool starts_with(std::string_view text, std::string_view start) {
-    return equal_ignoring_case(text.substr(0, start.size()), start);
-}
-
-std::string upper(std::string_view text) {
-    std::string result(text);
-    for (char& c : result) c = static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
-    return result;
-}
-
-// The first that fits at each place.
-template <size_t count>
-std::string replaced(std::string_view text, const Spelling (&table)[count]) {
-    std::string result;
-    while (!text.empty()) {
-        const auto fits = std::find_if(std::begin(table), std::end(table), [&](const auto& row) {
-            return text.starts_with(row.written);
-        });
-        result += fits == std::end(table) ? text.substr(0, 1) : fits->read;
-        text.remove_prefix(fits == std::end(table) ? 1 : fits->written.size());
-    }
-    return result;
-}
-
 bool ascii(std::string_view text) {
     return std::none_of(text.begin(), text.end(), [](char c) { return c & 0x80; });
 }
@@ -172,7 +144,7 @@ std::string argument_of(std::string_view name, std::string_view written) {
 
 std::optional<std::string> operand_name(std::string_view spaced) {
     for (const auto& [written, name] : operands) {
-        if (!starts_with(spaced, written) || spaced.size() == written.size()) continue;
+        if (!begins(spaced, written) || spaced.size() == written.size()) continue;
         const bool flag = written == "CF" || written == "SF";
         const auto rest = spaced.substr(written.size());
         const std::string_view direct = flag ? "0123456789" : "0123456789.ABCDEFIiabcde(+-*/";
@@ -185,21 +157,21 @@ std::optional<std::string> operand_name(std::string_view spaced) {
 
 std::optional<std::string> qd_listing_ascii_name(std::string_view mnemonic) {
     if (is_shift(mnemonic)) mnemonic.remove_prefix(2);
-    std::string text = replaced(replaced(mnemonic, glyphs), spellings);
+    std::string text = respelled(respelled(mnemonic, glyphs), spellings);
     text.erase(
         std::remove_if(text.begin(), text.end(), [](char c) { return c == '[' || c == ']'; }),
         text.end());
     if (!ascii(text) || text.size() > name_limit) return std::nullopt;
-    if (starts_with(text, "*LBL")) text.erase(0, 1);
+    if (begins(text, "*LBL")) text.erase(0, 1);
     const auto parts = words(text, " \t\r\n\v\f");
     const std::string spaced = join({parts.begin(), parts.end()});
     if (spaced.empty()) return std::nullopt;
     if (is_shift(spaced)) return qd_listing_ascii_name(spaced);
 
-    const std::string compact = upper(without_blanks(spaced));
+    const std::string compact = upper_case(without_blanks(spaced));
     if (auto name = test_name(compact)) return name;
     // "X<> 0" exchanges X and R0, but "X<>0" is a question.
-    const bool exchange = starts_with(spaced, "X<> ") && compact != "X<>Y" && compact != "X<>I";
+    const bool exchange = begins(spaced, "X<> ") && compact != "X<>Y" && compact != "X<>I";
     if (!exchange) {
         for (const auto& alias : aliases)
             if (has_word(alias.read, compact)) return std::string(alias.written);
@@ -208,7 +180,7 @@ std::optional<std::string> qd_listing_ascii_name(std::string_view mnemonic) {
         if (auto name = comparison_name(compact)) return name;
     }
     if (auto name = operand_name(spaced)) return name;
-    return upper(spaced);
+    return upper_case(spaced);
 }
 
 std::optional<std::string> qd_listing_name(std::string_view model, std::string_view mnemonic) {
@@ -220,17 +192,16 @@ std::optional<std::string> qd_listing_name(std::string_view model, std::string_v
 std::optional<std::string> qd_listing_hp41_name(std::string_view text, bool to_file) {
     for (const auto& [shown, written] : hp41_arithmetic) {
         const auto from = to_file ? shown : written;
-        if (starts_with(text, from) && text.find('"') == text.npos)
+        if (begins(text, from) && text.find('"') == text.npos)
             return std::string(to_file ? written : shown) + std::string(text.substr(from.size()));
     }
     if (!to_file) return std::string(text);
     if (text.find('"') != text.npos) {
-        std::string written = replaced(text, hp41_glyphs);
+        std::string written = respelled(text, hp41_glyphs);
         return ascii(written) ? std::optional(written) : std::nullopt;
     }
     const bool number = text.find_first_not_of("0123456789.Ee- +") == text.npos;
-    if (number || starts_with(text, "BYTES ") || starts_with(text, "XROM "))
-        return std::string(text);
+    if (number || begins(text, "BYTES ") || begins(text, "XROM ")) return std::string(text);
     auto name = qd_listing_ascii_name(text);
     // Local labels a to e are others than A to E.
     const size_t last = text.size() - 1;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/text.h"
+
 std::vector<std::string_view> words(std::string_view text, std::string_view separators) {
     std::vector<std::string_view> found;
     for (size_t start = 0; (start = text.find_first_not_of(separators, start)) != text.npos;) {
@@ -30,6 +32,38 @@ std::string join(const std::vector<std::string>& parts, std::string_view between
     return text;
 }
 
+bool begins(std::string_view text, std::string_view word) {
+    return equal_ignoring_case(text.substr(0, word.size()), word);
+}
+
+std::string upper_case(std::string_view text) {
+    std::string result(text);
+    for (char& c : result)
+        if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
+    return result;
+}
+
+std::string lower_case(std::string_view text) {
+    std::string result(text);
+    for (char& c : result)
+        if (c >= 'A' && c <= 'Z') c = static_cast<char>(c - 'A' + 'a');
+    return result;
+}
+
+std::string respelled(std::string_view text, std::span<const Spelling> table) {
+    std::string result;
+    while (!text.empty()) {
+        const auto fits = std::find_if(table.begin(), table.end(), [&](const auto& row) {
+            return text.starts_with(row.written);
+        });
+        const bool found = fits != table.end();
+        result += found ? fits->read : text.substr(0, 1);
+        text.remove_prefix(found ? fits->written.size() : 1);
+    }
+    return result;
+}
+
+bool is_blank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
 bool all_digits(std::string_view text) {

@@ -1,0 +1,470 @@
+#include "listing/hp41_assembler.h"
+
+#include <algorithm>
+#include <cctype>
+#include <map>
+
+#include "base/text.h"
+#include "listing/names.h"
+#include "listing/text.h"
+#include "listing/unicode.h"
+#include "listing/words.h"
+
+namespace {
+constexpr size_t line_limit = 1023;
+constexpr size_t shown_bytes_limit = 32;
+
+// What stands for ASCII in texts and outside them, then only outside.
+constexpr Spelling marks[] = {{"“", "\""}, {"”", "\""}, {"‟", "\""},
+                              {"⊢", "|-"}, {"├", "|-"}, {"⊦", "|-"}};
+constexpr Spelling glyphs[] = {
+    {"CLΣ", "CLSIGMA"}, {"ΣREG", "SIGMAREG"}, {"Σ+", "SIGMA+"},     {"Σ-", "SIGMA-"},
+    {"Σ−", "SIGMA-"},   {"X²", "X^2"},        {"X↑2", "X^2"},       {"√X", "SQRT"},
+    {"√x", "SQRT"},     {"Y↑X", "Y^X"},       {"YˣX", "Y^X"},       {"10↑X", "10^X"},
+    {"E↑X-1", "E^X-1"}, {"E↑X", "E^X"},       {"ENTER↑", "ENTER^"}, {"R↑", "R^"},
+    {"R↓", "RDN"},      {"≠", "#"},           {"≤", "<="},          {"≥", ">="},
+    {"−", "-"},         {"×", "*"},           {"÷", "/"},           {"→", "-"},
+    {"←", "<-"},
+};
+constexpr std::pair<char32_t, uint8_t> alphabet[] = {
+    {U'↑', 0x5E}, {U'Σ', 0x7E}, {U'≠', 0x1D}, {U'∡', 0x0D}, {U'Δ', 0x0D}};
+
+constexpr std::pair<std::string_view, int> other_names[] = {
+    {"SQRT(X)", 0x52}, {"X!=0?", 0x63}, {"X<>0?", 0x63}, {"X!=Y?", 0x79}, {"X<>Y?", 0x79}};
+
+const hp41_bytes plain_end{0xC0, 0x00, 0x0D};
+
+uint8_t byte(int value) { return static_cast<uint8_t>(value); }
+
+// Only outside of texts.
+std::string in_ascii(std::string_view written) {
+    std::string text;
+    const std::string marked = respelled(written, marks);
+    std::string_view rest = marked;
+    for (bool quoted = false; !rest.empty(); quoted = !quoted) {
+        const size_t end = std::min(rest.find('"'), rest.size());
+        text += quoted ? std::string(rest.substr(0, end)) : respelled(rest.substr(0, end), glyphs);
+        if (end < rest.size()) text += '"';
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    return text;
+}
+
+// A text in quotes, without them, in the calculator's characters.
+std::optional<hp41_bytes> characters_of(std::string_view quoted, size_t limit) {
+    if (quoted.size() < 2 || quoted.front() != '"' || quoted.back() != '"') return std::nullopt;
+    quoted = quoted.substr(1, quoted.size() - 2);
+    hp41_bytes bytes;
+    while (!quoted.empty()) {
+        if (quoted.starts_with("\\x") && quoted.size() >= 4)
+            if (const auto code = bytes_of_hexadecimal(quoted.substr(2, 2))) {
+                bytes.push_back(code->front());
+                quoted.remove_prefix(4);
+                continue;
+            }
+        const auto character = take_character(quoted);
+        if (!character) return std::nullopt;
+        const auto known = std::find_if(std::begin(alphabet), std::end(alphabet),
+                                        [&](const auto& row) { return row.first == *character; });
+        if (known == std::end(alphabet) && *character > 0xFF) return std::nullopt;
+        bytes.push_back(known == std::end(alphabet) ? byte(static_cast<int>(*character))
+                                                    : known->second);
+    }
+    if (bytes.size() > limit) return std::nullopt;
+    return bytes;
+}
+
+hp41_bytes joined(hp41_bytes first, const hp41_bytes& rest) {
+    first.insert(first.end(), rest.begin(), rest.end());
+    return first;
+}
+
+std::optional<hp41_bytes> encode_text(std::string_view text) {
+    const bool append = text.starts_with("|-\"") || text.starts_with(">\"");
+    const bool inside = text.starts_with("\"|-");
+    if (!append && !inside && !text.starts_with('"')) return std::nullopt;
+    std::string quoted(append ? text.substr(text.find('"')) : text);
+    if (inside) quoted.erase(1, 2);
+    const auto characters = characters_of(quoted, append || inside ? 14 : 15);
+    if (!characters) return std::nullopt;
+    const int size = static_cast<int>(characters->size());
+    if (append || inside) return joined({byte(0xF1 + size), 0x7F}, *characters);
+    if (size == 0) return std::nullopt;
+    return joined({byte(0xF0 + size)}, *characters);
+}
+
+std::optional<hp41_bytes> encode_number(std::string_view text) {
+    hp41_bytes bytes;
+    bool point = false, exponent = false, digits = false;
+    char before = 0;
+    for (const char c : text) {
+        if (c == ' ' || c == '\t') continue;
+        if (is_digit(c)) {
+            bytes.push_back(byte(0x10 + c - '0'));
+            digits = true;
+        } else if (c == '.' && !point && !exponent) {
+            bytes.push_back(0x1A);
+            point = digits = true;
+        } else if ((c == 'E' || c == 'e') && !exponent) {
+            bytes.push_back(0x1B);
+            exponent = true;
+        } else if (c == '-' && (bytes.empty() || before == 'E' || before == 'e')) {
+            bytes.push_back(0x1C);
+        } else {
+            return std::nullopt;
+        }
+        before = c;
+    }
+    if (!digits) return std::nullopt;
+    return bytes;
+}
+
+std::optional<hp41_bytes> encode_named(std::string_view function, std::string_view name) {
+    if (function == "LBL") {
+        const auto characters = characters_of(name, 7);
+        if (!characters || characters->empty()) return std::nullopt;
+        return joined({0xC0, 0x00, byte(0xF1 + static_cast<int>(characters->size())), 0x00},
+                      *characters);
+    }
+    const auto characters = characters_of(name, 15);
+    if (!characters || characters->empty()) return std::nullopt;
+    return joined(
+        {byte(function == "GTO" ? 0x1D : 0x1E), byte(0xF0 + static_cast<int>(characters->size()))},
+        *characters);
+}
+
+std::optional<hp41_bytes> encode_xrom(std::string_view numbers) {
+    const size_t comma = numbers.find(',');
+    if (comma == numbers.npos) return std::nullopt;
+    const auto module = trim(numbers.substr(0, comma)), function = trim(numbers.substr(comma + 1));
+    if (!all_digits(module) || !all_digits(function)) return std::nullopt;
+    const auto m = parse_integer(module, 10), f = parse_integer(function, 10);
+    if (!m || !f || *m > 31 || *f > 63) return std::nullopt;
+    return hp41_bytes{byte(0xA0 + static_cast<int>(*m) / 4),
+                      byte((static_cast<int>(*m) % 4) * 64 + static_cast<int>(*f))};
+}
+
+std::optional<hp41_bytes> encode_jump(std::string_view function, int operand, bool indirect) {
+    const bool xeq = function == "XEQ";
+    if (function == "LBL") {
+        if (indirect) return std::nullopt;
+        return operand <= 14 ? hp41_bytes{byte(operand + 1)} : hp41_bytes{0xCF, byte(operand)};
+    }
+    if (indirect) return hp41_bytes{0xAE, byte(operand + (xeq ? 0x80 : 0))};
+    if (!xeq && operand <= 14) return hp41_bytes{byte(0xB1 + operand), 0x00};
+    return hp41_bytes{byte(xeq ? 0xE0 : 0xD0), 0x00, byte(operand)};
+}
+
+std::optional<hp41_bytes> encode_with_operand(std::string_view text) {
+    size_t gap = text.find_first_of(" \t");
+    // "STO05"
+    if (gap == text.npos && text.size() >= 4 && text.size() <= 17 &&
+        all_digits(text.substr(text.size() - 2)))
+        gap = text.size() - 2;
+    if (gap == text.npos) return std::nullopt;
+    std::string function = upper_case(text.substr(0, gap));
+    std::string_view operand = trim(text.substr(gap));
+    const bool jump = function == "LBL" || function == "GTO" || function == "XEQ";
+    if (jump && operand.starts_with('"')) return encode_named(function, operand);
+    if (function == "XROM") return encode_xrom(operand);
+    const bool indirect = begins(operand, "IND") && operand.size() > 3 && is_blank(operand[3]);
+    if (indirect) operand = trim(operand.substr(3));
+    const auto value = operand_value(operand);
+    if (!value) return std::nullopt;
+    if (jump) return encode_jump(function, *value, indirect);
+    if (function == "SREG") function = "SIGMAREG";
+    int code = function == "X<>" ? 0xCE : 0;
+    for (int candidate = 0x90; !code && candidate < 0xAE; ++candidate)
+        if (operand_fn(candidate) == function) code = candidate;
+    if (!code) return std::nullopt;
+    if (code <= 0x91 && !indirect && *value <= 15)
+        return hp41_bytes{byte((code == 0x90 ? 0x20 : 0x30) + *value)};
+    // Digits of a display and tones.
+    if (code >= 0x9C && code <= 0x9F && !indirect && *value > 9) return std::nullopt;
+    return hp41_bytes{byte(code), byte(*value + (indirect ? 0x80 : 0))};
+}
+
+const hp41_command* command_named(std::string_view name) {
+    static const std::map<std::string, const hp41_command*> named = [] {
+        std::map<std::string, const hp41_command*> map;
+        for (const auto& command : hp41_commands()) map.emplace(command.name, &command);
+        return map;
+    }();
+    const auto found = named.find(upper_case(name));
+    return found == named.end() ? nullptr : found->second;
+}
+
+std::optional<hp41_bytes> encode_native(std::string_view written) {
+    const std::string ascii = in_ascii(written);
+    std::string_view text = trim(ascii);
+    for (const std::string_view mark : {"◆", "♦"})
+        if (text.starts_with(mark)) text = trim(text.substr(mark.size()));
+    if (text.empty() || text.size() > line_limit) return std::nullopt;
+    if (begins(text, "BYTES ")) return bytes_of_hexadecimal(text.substr(6));
+    if (equal_ignoring_case(text, "END") || equal_ignoring_case(text, ".END.")) return plain_end;
+    if (auto bytes = encode_text(text)) return bytes;
+    if (const auto* command = command_named(text)) return command->bytes;
+    if (auto bytes = encode_number(text)) return bytes;
+    return encode_with_operand(text);
+}
+
+std::optional<hp41_bytes> encode(std::string_view text) {
+    if (auto bytes = encode_native(text)) return bytes;
+    if (text.find('"') != text.npos) return std::nullopt;
+    if (const auto shown = qd_listing_hp41_name(text, false); shown && *shown != text)
+        if (auto bytes = encode_native(*shown)) return bytes;
+    const auto name = qd_listing_ascii_name(text);
+    if (!name) return std::nullopt;
+    static const std::map<std::string, const hp41_command*> plain = [] {
+        std::map<std::string, const hp41_command*> map;
+        for (const auto& command : hp41_commands())
+            if (const auto known = qd_listing_ascii_name(command.name))
+                map.emplace(*known, &command);
+        return map;
+    }();
+    const auto found = plain.find(*name);
+    return found == plain.end() ? std::nullopt : std::optional(found->second->bytes);
+}
+
+bool is_number_entry(const hp41_bytes& bytes) {
+    return std::all_of(bytes.begin(), bytes.end(), is_hp41_digit);
+}
+
+std::string shown(const hp41_bytes& bytes) {
+    return hexadecimal(hp41_code(bytes).first(std::min(bytes.size(), shown_bytes_limit)));
+}
+
+// Without a comment, which begins with ";" or, where it stands apart, with "#".
+std::string_view without_comment(std::string_view line) {
+    bool quoted = false;
+    for (size_t i = 0; i < line.size(); ++i) {
+        if (line[i] == '"') quoted = !quoted;
+        if (quoted) continue;
+        const bool apart = (i == 0 || is_blank(line[i - 1])) &&
+                           (i == 0 || i + 1 == line.size() || is_blank(line[i + 1]));
+        if (line[i] == ';' || (line[i] == '#' && apart)) return trim(line.substr(0, i));
+    }
+    return line;
+}
+
+class Assembler {
+public:
+    Assembler(std::string_view text, std::string& message, bool editor)
+        : text_(text),
+          message_(message),
+          editor_(editor),
+          commented_(qd_listing_has_model_header(text)) {}
+
+    bool assemble() {
+        message_.clear();
+        for (ListingLines lines(text_); lines.next();) {
+            line_ = lines.number();
+            if (!take_line(lines.line())) return fail();
+        }
+        if (!count_) return fail();
+        const auto& bytes = result.bytes;
+        const bool ended =
+            ends_ ||
+            (bytes.size() >= 3 && std::equal(plain_end.begin(), plain_end.end(), bytes.end() - 3));
+        line_ = ended ? line_ : 0;
+        return ended || append(plain_end) || fail();
+    }
+    hp41_assembled result;
+
+private:
+    bool fail() {
+        if (!refused_)
+            message_ =
+                format_text("Invalid HP-41 listing or insufficient memory at line %d.", line_);
+        return false;
+    }
+    bool strict() const { return editor_ || commented_; }
+
+    bool take_line(std::string_view line) {
+        if (line.size() > line_limit) return false;
+        if (line.starts_with('#')) return take_header(line);
+        line = without_comment(line);
+        if (line.empty()) return true;
+        if ((commented_ && !headed_) || !take_number(line)) return false;
+        while (true) {
+            const size_t end = separator(line);
+            if (!take_instruction(trim(line.substr(0, end)))) return false;
+            if (end == line.size()) return true;
+            line = trim(line.substr(end + 1));
+        }
+    }
+
+    bool take_header(std::string_view line) {
+        const auto model = qd_listing_field_value(line, "model");
+        if (!model) return true;
+        const auto name = trim(*model);
+        if (headed_ || count_ || !has_word("41c 41cv 41cx", name)) return false;
+        return headed_ = true;
+    }
+
+    // Digits in front may be a step number, or a number that the program enters.
+    bool take_number(std::string_view& line) {
+        const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
+        if (digits == 0 || digits > 4 || digits == line.size()) return true;
+        const char mark = line[digits];
+        if (!is_blank(mark) && mark != ':' && mark != '-') return true;
+        const int number = static_cast<int>(*parse_integer(line.substr(0, digits), 10));
+        const auto rest = trim(line.substr(digits + 1));
+        const size_t sign = rest.size() > 1 && (rest[1] == '-' || rest[1] == '+') ? 2 : 1;
+        const bool exponent =
+            begins(rest, "E") && all_digits(rest.substr(std::min(sign, rest.size())));
+        if (exponent && is_blank(mark)) {
+            if (count_ == 0 && digits == 1) return true;
+            if (commented_ && number != count_ + 1) return true;
+        }
+        if (count_ == 0 && number == 1) numbered_ = true;
+        if (!numbered_ && !strict() && mark != ':') return true;
+        line = rest;
+        return !rest.empty() && (editor_ || number == count_ + 1);
+    }
+
+    // A comma and a blank part instructions on one line.
+    size_t separator(std::string_view line) const {
+        bool quoted = false, xrom = begins(line, "XROM");
+        for (size_t i = 0; i + 1 < line.size(); ++i) {
+            if (line[i] == '"') quoted = !quoted;
+            if (line[i] != ',' || quoted) continue;
+            if (!xrom && is_blank(line[i + 1])) return i;
+            xrom = false;
+        }
+        return line.size();
+    }
+
+    bool take_instruction(std::string_view text) {
+        const auto spelled = qd_listing_hp41_name(text, false);
+        if (text.empty() || !spelled) return false;
+        bool refused = false;
+        auto bytes = with_bytes_beside(*spelled, refused);
+        if (refused) return false;
+        if (!bytes) bytes = encode(*spelled);
+        if (!bytes || bytes->empty()) return false;
+        if (strict() && equal_ignoring_case(*spelled, ".END.")) (*bytes)[2] = 0x2D;
+        const bool number = is_number_entry(*bytes);
+        if (number && number_before_ && !append({0x00})) return false;
+        number_before_ = number;
+        ends_ = bytes->size() == 3 && is_hp41_global(bytes->front()) && (*bytes)[2] < 0xF0;
+        ++count_;
+        return append(*bytes);
+    }
+
+    // "STO 05  BYTES 35", in either order.
+    std::optional<hp41_bytes> with_bytes_beside(std::string_view text, bool& refused) {
+        if (text.find('"') == text.npos && text.size() < 8) return std::nullopt;
+        const auto parts = begins(text, "BYTES ") ? bytes_first(text) : bytes_last(text);
+        if (!parts) return std::nullopt;
+        const auto& [listed, mnemonic] = *parts;
+        const auto encoded = encode(mnemonic);
+        if (!encoded) {
+            message_ = format_text("Line %d: unrecognized HP-41 mnemonic %s. Used bytes %s.", line_,
+                                   std::string(mnemonic).c_str(), shown(listed).c_str());
+        } else if (*encoded != listed) {
+            message_ = format_text(
+                "Line %d: listing has HP-41 bytes %s, but the mnemonic %s encodes %s.", line_,
+                shown(listed).c_str(), std::string(mnemonic).c_str(), shown(*encoded).c_str());
+            refused = refused_ = true;
+        }
+        return listed;
+    }
+    using BytesAndName = std::pair<hp41_bytes, std::string_view>;
+    static std::optional<BytesAndName> bytes_first(std::string_view text) {
+        hp41_bytes bytes;
+        std::string_view rest = text.substr(6);
+        for (const auto word : words(text.substr(6), " \t")) {
+            const auto more = word.size() == 2 ? bytes_of_hexadecimal(word) : std::nullopt;
+            if (!more)
+                return bytes.empty() ? std::nullopt : std::optional(BytesAndName{bytes, rest});
+            bytes.push_back(more->front());
+            rest = trim(text.substr(static_cast<size_t>(word.data() - text.data()) + 2));
+        }
+        return std::nullopt;
+    }
+    static std::optional<BytesAndName> bytes_last(std::string_view text) {
+        bool quoted = false;
+        for (size_t i = 0; i < text.size(); ++i) {
+            if (text[i] == '"') quoted = !quoted;
+            if (quoted || !is_blank(text[i]) || !begins(text.substr(i + 1), "BYTES ")) continue;
+            const auto bytes = bytes_of_hexadecimal(text.substr(i + 7));
+            if (bytes) return BytesAndName{*bytes, trim(text.substr(0, i))};
+        }
+        return std::nullopt;
+    }
+
+    bool append(const hp41_bytes& bytes) {
+        if (result.bytes.size() + bytes.size() > hp41_code_limit) return false;
+        result.bytes.insert(result.bytes.end(), bytes.begin(), bytes.end());
+        result.lines.resize(result.bytes.size(), line_);
+        return true;
+    }
+
+    std::string_view text_;
+    std::string& message_;
+    bool editor_, commented_;
+    bool headed_ = false, numbered_ = false, refused_ = false;
+    bool number_before_ = false, ends_ = false;
+    int line_ = 0, count_ = 0;
+};
+
+std::optional<hp41_assembled> assemble(std::string_view text, std::string& message, bool editor) {
+    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+    Assembler assembler(text, message, editor);
+    if (!assembler.assemble()) return std::nullopt;
+    return std::move(assembler.result);
+}
+}  // namespace
+
+std::optional<hp41_assembled> qd_hp41_assemble(std::string_view text, std::string& message) {
+    return assemble(text, message, false);
+}
+std::optional<hp41_assembled> qd_hp41_assemble_editor(std::string_view text, std::string& message) {
+    return assemble(text, message, true);
+}
+
+std::optional<hp41_bytes> qd_hp41_encode_row(std::string_view text) {
+    text = without_comment(trim(text));
+    auto bytes = encode(text);
+    if (bytes && equal_ignoring_case(text, ".END.")) (*bytes)[2] = 0x2D;
+    return bytes;
+}
+
+const std::vector<hp41_command>& hp41_commands() {
+    static const std::vector<hp41_command> all = [] {
+        std::vector<hp41_command> list;
+        for (int code = 0x01; code < 0x90; ++code)
+            if (auto name = hp41_canonical(code); !name.empty())
+                list.push_back({std::move(name), {byte(code)}});
+        for (const auto& [name, code] : other_names)
+            list.push_back({std::string(name), {byte(code)}});
+        for (const auto& known : hp41_module_functions())
+            if (known.assembled)
+                list.push_back({std::string(known.name),
+                                {byte(0xA0 + known.module / 4),
+                                 byte(known.module % 4 * 64 + known.function)}});
+        std::sort(list.begin(), list.end(),
+                  [](const auto& a, const auto& b) { return a.name < b.name; });
+        return list;
+    }();
+    return all;
+}
+
+std::string hexadecimal(hp41_code bytes) {
+    std::string text;
+    for (const uint8_t value : bytes) text += format_text(text.empty() ? "%02X" : " %02X", value);
+    return text;
+}
+
+std::optional<hp41_bytes> bytes_of_hexadecimal(std::string_view text) {
+    hp41_bytes bytes;
+    for (const auto word : words(text, " \t")) {
+        if (word.size() != 2 || !std::isxdigit(static_cast<unsigned char>(word[0])) ||
+            !std::isxdigit(static_cast<unsigned char>(word[1])))
+            return std::nullopt;
+        bytes.push_back(byte(static_cast<int>(*parse_integer(word, 16))));
+    }
+    if (bytes.empty()) return std::nullopt;
+    return bytes;
+}

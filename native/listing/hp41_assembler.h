@@ -1,0 +1,32 @@
+// HP-41 listings into program bytes: LBL "AREA", RCL 05, STO IND X, 1.5E-3, "TEXT".
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "listing/hp41_code.h"
+
+struct hp41_assembled {
+    hp41_bytes bytes;
+    std::vector<int> lines;  // the listing's line of each byte; 0 for an END that was added
+};
+
+// Nothing, with the reason, when it is not valid. A message with a result is a note for the user.
+std::optional<hp41_assembled> qd_hp41_assemble(std::string_view text, std::string& message);
+// As the editor's own texts are: with step numbers that need not be in order.
+std::optional<hp41_assembled> qd_hp41_assemble_editor(std::string_view text, std::string& message);
+// One instruction.
+std::optional<hp41_bytes> qd_hp41_encode_row(std::string_view text);
+
+// The named instructions without an operand, by name.
+struct hp41_command {
+    std::string name;
+    hp41_bytes bytes;
+};
+const std::vector<hp41_command>& hp41_commands();
+
+std::string hexadecimal(hp41_code);  // "C0 00 0D"
+// Nothing unless all are two digits.
+std::optional<hp41_bytes> bytes_of_hexadecimal(std::string_view text);

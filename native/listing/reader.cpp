@@ -1,0 +1,386 @@
+#include "listing/reader.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "base/files.h"
+#include "base/text.h"
+#include "listing/foreign_readers.h"
+#include "listing/limits.h"
+#include "listing/parser.h"
+#include "listing/profiles.h"
+#include "listing/row_matcher.h"
+#include "listing/text.h"
+#include "listing/words.h"
+#include "listing/writer.h"
+
+namespace {
+constexpr size_t file_limit = 1048574;
+
+// The first line of a Rezirorev file. The sibling is meant where the caller has that.
+constexpr struct {
+    std::string_view keyword, model, sibling;
+} rezirorev_models[] = {
+    {"HP25", "25", "25c"},   {"HP29", "29c", "19c"},  {"HP29C", "29c", "19c"},
+    {"HP19", "19c", "29c"},  {"HP19C", "19c", "29c"}, {"HP33", "33e", "33c"},
+    {"HP33E", "33e", "33c"}, {"HP34", "34c", ""},     {"HP34C", "34c", ""},
+    {"HP38", "38e", "38c"},  {"HP38C", "38c", "38e"}, {"HP65", "65", ""},
+    {"HP67", "67", "97"},    {"HP97", "97", ""},
+};
+
+constexpr struct {
+    std::string_view models, written, read;  // by the first two characters; empty: all
+} rezirorev_aliases[] = {
+    {"", ":", "/"},
+    {"", "x", "*"},
+    {"33 34", "y", "y^"},
+    {"33 34", "^y", "y^"},
+    {"34", "ROLL UP", "R^"},
+    {"34", "SUM 0", "INTEG 0"},
+    {"34", "SUM 1", "INTEG 1"},
+    {"34", "SUM 2", "INTEG 2"},
+    {"34", "SUM 3", "INTEG 3"},
+    {"34", "LBL a", "LBL A"},
+};
+constexpr std::pair<std::string_view, std::string_view> rezirorev_operators[] = {
+    {"STO x ", "STO * "}, {"RCL x ", "RCL * "}, {"STO : ", "STO / "}, {"RCL : ", "RCL / "}};
+
+bool is_rule(std::string_view line) { return line.find_first_not_of("-=_ \t") == line.npos; }
+
+bool is_column_titles(std::string_view line) {
+    constexpr std::string_view titles =
+        "key line step keys code codes keycode display keycodes keystroke keystrokes instruction";
+    const auto fields = words(line, " \t|");
+    return fields.size() >= 2 && std::all_of(fields.begin(), fields.end(), [&](auto field) {
+               return has_word(titles, lower_case(field));
+           });
+}
+
+// "DEG", "FIX 2" or "F 0 0 1 0" after the steps.
+bool is_mode(std::string_view line) {
+    const auto fields = words(line, " \t");
+    const auto one_digit = [](std::string_view field) {
+        return field.size() == 1 && is_digit(field[0]);
+    };
+    if (fields.size() == 1) return fields[0] == "DEG" || fields[0] == "RAD" || fields[0] == "GRD";
+    if (fields.size() == 2)
+        return (fields[0] == "FIX" || fields[0] == "SCI" || fields[0] == "ENG") &&
+               one_digit(fields[1]);
+    return fields.size() == 5 && fields[0] == "F" &&
+           std::all_of(fields.begin() + 1, fields.end(), one_digit);
+}
+
+// The model that the emulator's own comment names.
+std::string model_of_producer(std::string_view comment) {
+    std::string_view rest;
+    if (const size_t produced = comment.find("Program produced by"); produced != comment.npos)
+        for (const std::string_view before : {"for the HP-", "by JRPN "})
+            if (const size_t at = comment.find(before, produced);
+                rest.empty() && at != comment.npos)
+                rest = comment.substr(at + before.size());
+    if (comment.find("HP-15C Simulator program") != comment.npos) rest = "15C";
+    std::string model;
+    for (const char c : rest) {
+        if (!std::isalnum(static_cast<unsigned char>(c)) || model.size() == 7) break;
+        model += static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+    }
+    return !model.empty() && is_digit(model[0]) ? model : "";
+}
+
+class Reader {
+public:
+    Reader(std::string_view text, std::string_view model, std::string& error)
+        : text_(text),
+          caller_(model),
+          error_(error),
+          commented_(qd_listing_has_model_header(text)) {}
+
+    bool read(bool draft) {
+        for (ListingLines lines(text_); !done_ && lines.next();) {
+            line_ = lines.number();
+            rest_ = lines.rest();
+            if (!take(lines.line())) return false;
+        }
+        if (program.model.empty()) program.model = caller_;
+        if (program.model.empty()) return fail("The listing has no model header.");
+        if (!draft && program.steps.empty()) return fail("The listing has no steps.");
+        return fits() && targets_are_safe() && finish();
+    }
+    qd_program program;
+
+private:
+    bool fail(std::string message) {
+        error_ = std::move(message);
+        return false;
+    }
+    bool fail_line(const char* reason) { return fail(format_text("Line %d: %s.", line_, reason)); }
+
+    bool take(std::string_view line) {
+        if (!matcher_ && (is_rule(line) || is_column_titles(line))) return true;
+        if (!first_seen_) {
+            first_seen_ = true;
+            if (take_first(line)) return true;
+        }
+        if (rezirorev_) {
+            bool taken = true;
+            if (!take_rezirorev(line, taken)) return false;
+            if (taken) return true;
+        }
+        const bool comment = qd_listing_hash_comment(line);
+        if (comment) return take_comment(comment_text(line), true);
+        if (!commented_ &&
+            (begins(line, "model:") || begins(line, "title:") || begins(line, "source:")))
+            return take_comment(line, false);
+        if (line.starts_with(';')) return true;
+        std::string row(line);
+        if (nutem_) {
+            if (line == "000" || line == "00" || line[0] == '*' || line[0] == '|') return true;
+            const size_t dash = line.find_first_not_of("0123456789");
+            if (dash != line.npos && dash > 0 && row[dash] == '-') row[dash] = '\t';
+        }
+        return take_row(std::move(row));
+    }
+
+    // What names another emulator's file.
+    bool take_first(std::string_view line) {
+        if (line.starts_with("#!") && line.find("NutEm/PC") != line.npos) {
+            const auto fields = words(line.substr(2), " \t");
+            set_model(program, fields.front());
+            return nutem_ = headed_ = true;
+        }
+        for (const auto& row : rezirorev_models) {
+            if (!equal_ignoring_case(line, row.keyword)) continue;
+            program.model =
+                !row.sibling.empty() && caller_ == row.sibling ? row.sibling : row.model;
+            return rezirorev_ = headed_ = true;
+        }
+        return false;
+    }
+
+    // `taken` is false for rows of steps.
+    bool take_rezirorev(std::string_view line, bool& taken) {
+        const size_t gap = std::min(line.find_first_of(" \t"), line.size());
+        const auto word = line.substr(0, gap), more = trim(line.substr(gap));
+        const auto end = [&](const char* warning) {
+            done_ = true;
+            if (warning) program.warning = warning;
+            return true;
+        };
+        if (word == "PROGRAM" && all_digits(more) && !block_) return block_ = true;
+        if (word == "NAME" && !more.empty() && program.steps.empty()) {
+            if (more != "PROGRAM") set_title(program, more);
+            return true;
+        }
+        if (line == "END") {
+            const bool others = rest_.find("DATA") != rest_.npos ||
+                                rest_.find("MODE") != rest_.npos ||
+                                rest_.find("PROGRAM") != rest_.npos;
+            return end(others
+                           ? "Read the first Rezirorev program. Its other programs, registers and "
+                             "modes were left in the file."
+                           : nullptr);
+        }
+        if (begins(line, "DATA") || begins(line, "MODE"))
+            return end("Read the Rezirorev program. Register and mode data were left in the file.");
+        if (matcher_ && is_mode(line)) {
+            program.warning =
+                "Read the Rezirorev program. Its mode settings were left in the file.";
+            return true;
+        }
+        if (line.starts_with(';')) return true;
+        if (!block_) return fail_line("expected a Rezirorev PROGRAM block");
+        taken = false;
+        return true;
+    }
+
+    std::string_view model() const { return program.model.empty() ? caller_ : program.model; }
+
+    bool take_comment(std::string_view text, bool hash) {
+        const auto value = trim(text.substr(std::min(text.find(':') + 1, text.size())));
+        if (begins(text, "model:")) {
+            if (matcher_ || headed_ || value.empty() || value.size() > model_limit)
+                return fail_line("expected one model identifier before the program");
+            set_model(program, value);
+            return headed_ = true;
+        }
+        if (begins(text, "title:")) {
+            set_title(program, value);
+        } else if (begins(text, "source:")) {
+            add_source(program, value);
+        } else if (hash && begins(text, "slot:")) {
+            const char letter = value.size() == 1 ? static_cast<char>(value[0] & ~0x20) : '\0';
+            if (letter < 'A' || letter > 'D' || model() != "95c")
+                return fail_line("expected an HP-95C slot A through D");
+            slot_ = letter;
+            if (matcher_) matcher_->slot = letter;
+        } else if (hash && (text.starts_with("card:") || text.starts_with("card."))) {
+            if (model() != "65" || !qd_listing_card_field("# " + std::string(text), card_fields_))
+                return fail_line("invalid, duplicate or unknown HP-65 card field");
+        } else {
+            take_remark(text);
+        }
+        return true;
+    }
+
+    void take_remark(std::string_view text) {
+        if (program.model.empty() && !matcher_) {
+            std::string named = model_of_producer(text);
+            if (!named.empty()) {
+                const bool variant =
+                    caller_.starts_with(named) &&
+                    (caller_.size() == named.size() || caller_[named.size()] == '-');
+                program.model = variant ? std::string(caller_) : named;
+                producer_ = true;
+                return;
+            }
+        }
+        if (!matcher_) qd_program_translation_comment(program, text);
+        // "T:Title" and "D0:" are what simulators write, "#T:".
+        if (text.size() > 1 && (text[1] == ':' || text[1] == '0')) producer_ = true;
+    }
+
+    // "012 { 45 .1 } RCL .1"
+    bool take_braces(std::string& row) {
+        const size_t open = row.find('{'), close = row.find('}', std::min(open, row.size()));
+        if (open == row.npos || close == row.npos) return true;
+        const bool first = !headed_ && program.model.empty() && !matcher_;
+        if (!producer_ && !braces_ && !first && !(program.steps.empty() && !headed_)) return true;
+        braces_ = true;
+        if (program.model.empty() && caller_.empty()) program.model = "15c";
+        for (size_t i = open; i < close; ++i)
+            if (row[i] == ',') row[i] = '.';
+        row.resize(close);
+        row[open] = ' ';
+        return trim(row) != "000";
+    }
+
+    void read_rezirorev_spelling(std::string& row) const {
+        const size_t digits = std::min(row.find_first_not_of("0123456789"), row.size());
+        const size_t start = std::min(row.find_first_not_of(" \t", digits), row.size());
+        if (!digits || start == digits) return;
+        const std::string_view rest = std::string_view(row).substr(start);
+        for (const auto& alias : rezirorev_aliases)
+            if (rest == alias.written &&
+                (alias.models.empty() || has_word(alias.models, program.model.substr(0, 2)))) {
+                row.replace(start, rest.size(), alias.read);
+                return;
+            }
+        for (const auto& [written, read] : rezirorev_operators)
+            if (rest.starts_with(written)) {
+                row.replace(start, written.size(), read);
+                return;
+            }
+    }
+
+    bool take_row(std::string row) {
+        if (!take_braces(row)) return true;
+        if (program.model.empty()) program.model = caller_;
+        if (program.model.empty())
+            return fail_line("choose a calculator model or provide a model header");
+        if (!matcher_) {
+            matcher_.emplace(program.model, rezirorev_);
+            matcher_->slot = slot_;
+            matcher_->numbers_reliable = commented_ || nutem_ || producer_;
+        }
+        if (matcher_->empty())
+            return fail_line(("no keyboard listing catalog for HP-" + program.model).c_str());
+        row.resize(inline_comment(row));
+        if (rezirorev_) read_rezirorev_spelling(row);
+        return matcher_->step_row(program, trim(row), line_, error_);
+    }
+
+    bool fits() {
+        const int most = qd_program_max_steps(program.model);
+        if (most == 0 || program.steps.size() <= static_cast<size_t>(most)) return true;
+        return fail(format_text("The listing has %zu steps; HP-%s holds %d.", program.steps.size(),
+                                program.model.c_str(), most));
+    }
+
+    // Whether a step may go to the number of another, which rows without numbers do not tell.
+    bool may_target(const qd_program_step& step) const {
+        const auto& model = program.model;
+        const bool computed = model == "11c" || model == "34c" || model.starts_with("15c");
+        return qd_program_step_target(model, step.codes) ||
+               (model == "55" && step.codes[0][0] == '-') ||
+               (computed && (step.text == "GTO I" || step.text == "GSB I"));
+    }
+
+    bool targets_are_safe() {
+        for (const auto& step : program.steps) {
+            const bool numbered = std::all_of(
+                program.steps.begin(), program.steps.end(),
+                [&](const auto& other) { return other.bank != step.bank || other.number >= 0; });
+            if (numbered || !may_target(step)) continue;
+            return fail(format_text(
+                "Line %d: %s can target an absolute step. Keep the original step numbers.",
+                step.line, step.text.c_str()));
+        }
+        return true;
+    }
+
+    bool finish() {
+        if (matcher_ && matcher_->unrecognized > 1)
+            program.warning +=
+                format_text(" %d more unrecognized mnemonic(s).", matcher_->unrecognized - 1);
+        return true;
+    }
+
+    std::string_view text_, caller_, rest_;
+    std::string& error_;
+    int line_ = 0;
+    bool commented_ = false;
+    bool first_seen_ = false, done_ = false;
+    bool headed_ = false;  // the file says for which model it is
+    bool nutem_ = false, rezirorev_ = false, block_ = false;
+    bool producer_ = false, braces_ = false;
+    char slot_ = 0;
+    unsigned card_fields_ = 0;
+    std::optional<RowMatcher> matcher_;  // since the first step
+};
+
+std::optional<qd_program> parse(std::string_view text, bool draft, std::string& error) {
+    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+    const auto start = text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
+    if (qd_listing_has_model_header(text) || start.starts_with("#!") || start.starts_with("PROG") ||
+        start.starts_with('{'))
+        return qd_program_read_listing(text, "", draft, error);
+    return parse_listing(text, draft, error);
+}
+}  // namespace
+
+std::optional<qd_program> qd_program_parse(std::string_view text, std::string& error) {
+    return parse(text, false, error);
+}
+std::optional<qd_program> qd_program_parse_draft(std::string_view text, std::string& error) {
+    return parse(text, true, error);
+}
+std::optional<qd_program> qd_program_parse_draft_for(std::string_view text, std::string_view model,
+                                                     std::string& error) {
+    return qd_program_read_listing(text, model, true, error);
+}
+
+std::optional<qd_program> qd_program_read_file(const std::string& path, std::string_view model,
+                                               std::string& error) {
+    const auto bytes = read_whole(path, file_limit);
+    if (!bytes) {
+        error = file_exists(path) ? path + " is larger than 1 MiB" : "cannot open " + path;
+        return std::nullopt;
+    }
+    const auto text = qd_listing_decode(*bytes, error);
+    if (!text) return std::nullopt;
+    return model.empty() ? qd_program_parse(*text, error)
+                         : qd_program_read_listing(*text, model, false, error);
+}
+
+std::optional<qd_program> qd_program_read_listing(std::string_view written, std::string_view model,
+                                                  bool draft, std::string& error) {
+    const auto text = qd_listing_decode(written, error);
+    if (!text) return std::nullopt;
+    const auto code = qd_listing_first_code(*text);
+    if (code.starts_with('{')) return read_rlm_program(code, model, draft, error);
+    if (code == "PROG" || (code.starts_with("PROG") && is_blank(code[4])))
+        return read_prog_listing(*text, model, draft, error);
+    Reader reader(*text, model, error);
+    if (!reader.read(draft)) return std::nullopt;
+    return std::move(reader.program);
+}

@@ -1,0 +1,41 @@
+#include "listing/unicode.h"
+
+void append_character(std::string& text, char32_t character) {
+    const auto add = [&](char32_t byte) { text += static_cast<char>(byte); };
+    const auto more = [&](int bits) { add(0x80 | (character >> bits & 0x3F)); };
+    if (character < 0x80) {
+        add(character);
+    } else if (character < 0x800) {
+        add(0xC0 | character >> 6);
+        more(0);
+    } else if (character < 0x10000) {
+        add(0xE0 | character >> 12);
+        more(6);
+        more(0);
+    } else {
+        add(0xF0 | character >> 18);
+        more(12);
+        more(6);
+        more(0);
+    }
+}
+
+std::optional<char32_t> take_character(std::string_view& text) {
+    if (text.empty()) return std::nullopt;
+    const auto first = static_cast<unsigned char>(text[0]);
+    const size_t length = first < 0x80 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;
+    if ((first >= 0x80 && first < 0xC2) || first > 0xF4 || text.size() < length)
+        return std::nullopt;
+    char32_t character = length == 1 ? first : first & (0xFF >> (length + 1));
+    for (size_t i = 1; i < length; ++i) {
+        const auto byte = static_cast<unsigned char>(text[i]);
+        if ((byte & 0xC0) != 0x80) return std::nullopt;
+        character = character << 6 | (byte & 0x3F);
+    }
+    const bool overlong =
+        (length == 3 && character < 0x800) || (length == 4 && character < 0x10000);
+    const bool surrogate = character >= 0xD800 && character < 0xE000;
+    if (overlong || surrogate || character > 0x10FFFF) return std::nullopt;
+    text.remove_prefix(length);
+    return character;
+}

@@ -1,0 +1,11 @@
+// Characters of UTF-8 texts that come from outside.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+void append_character(std::string& text, char32_t character);
+// The first character, which the text loses; nothing, and the text as it was, where its bytes are
+// no valid UTF-8.
+std::optional<char32_t> take_character(std::string_view& text);

@@ -1,0 +1,178 @@
+#include "listing/reader.h"
+
+#include <gtest/gtest.h>
+
+#include "listing/catalogue.h"
+#include "listing/formats.h"
+#include "listing/hp65.h"
+#include "listing/parser.h"
+#include "listing/profiles.h"
+#include "listing/text.h"
+#include "listing/words.h"
+#include "listing/writer.h"
+
+namespace {
+// "LBL A=42 21 11; ..." after the model, or why it was refused.
+std::string summary(const std::optional<qd_program>& program, const std::string& error) {
+    if (!program) return error;
+    std::string text = program->model + ":";
+    for (const auto& step : program->steps)
+        text += " " + (step.bank ? std::string(1, step.bank) : "") +
+                (step.number >= 0 ? std::to_string(step.number) : "") + "[" + step.text + "|" +
+                join(step.codes) + (step.user ? " u" : "") + "]";
+    return text + (program->warning.empty() ? "" : " " + program->warning);
+}
+
+TEST(Parser, ReadsListingsWithPlainHeaders) {
+    const struct {
+        const char *text, *read;
+    } rows[] = {
+        {"model: 15C\n001 LBL A  42,21,11", "15c: 1[LBL A|42 21 11]"},
+        {"model: 15c\n001 STO 1 44 1", "15c: 1[STO|1 44 1]"},
+        {"model: 15c\n001 STO 1  44 1", "15c: 1[STO 1|44 1]"},
+        {"model: 15c\n25 u", "15c: [|25 u]"},
+        {"model: 95c\nB-012 RCL 0  45 0", "95c: B12[RCL 0|45 0]"},
+        {"model: 16c\ng #B  43 6 # a comment", "16c: [g #B|43 6]"},
+        {"model: 15c\ng #B  43 6", "line 2: no keycodes"},
+        {"title: x\n1 2", "line 2: the listing must start with \"model:\""},
+        {"\xEF\xBB\xBF", "the listing has no \"model:\" line"},
+        {"model: 15c", "the listing has no steps"},
+        {"model: 15c\ncolour: red", "line 2: unknown header \"colour\""},
+        {"model: 15c\n1 2 3 4 5 6 7 8", "line 2: more than 6 keycodes"},
+    };
+    for (const auto& row : rows) {
+        std::string error;
+        const auto program = parse_listing(row.text, false, error);
+        EXPECT_EQ(summary(program, error), row.read) << row.text;
+    }
+}
+
+TEST(Parser, KeepsWhatCommentsTellTheTranslator) {
+    std::string error;
+    const auto program = qd_program_parse(
+        "# keyboard-statistics: yes\n# SET STATUS: flags 0-3 off, RAD\n# Data card: R1 R5 R12\n"
+        "# indirect-index-max: 7\n# indirect-index-max: 10\nmodel: 67\ntitle: T\nsource: S\n"
+        "LBL A  31 25 11\n# indirect-index-max: 3",
+        error);
+    ASSERT_TRUE(program) << error;
+    EXPECT_TRUE(program->keyboard_statistics);
+    EXPECT_EQ(program->initial_flag_mask, 7u);
+    EXPECT_EQ(program->data_card_registers, 1u << 1 | 1u << 5);
+    EXPECT_EQ(program->indirect_index_max, 7);
+    EXPECT_EQ(program->title, "T");
+    EXPECT_EQ(program->sources, std::vector<std::string>{"S"});
+}
+
+TEST(Text, IsDecodedFromUnicode) {
+    const auto decode = [](std::string_view bytes) {
+        std::string error;
+        return qd_listing_decode(bytes, error).value_or(error);
+    };
+    using namespace std::string_view_literals;
+    EXPECT_EQ(decode("a\r\nb\rc\n"), "a\nb\nc\n");
+    EXPECT_EQ(decode("\xFF\xFE\x42\x26\x3D\xD8\x00\xDE\r\0\n\0"sv), "♂😀\n");
+    EXPECT_EQ(decode("\xFE\xFF\x00\x41"sv), "A");
+    EXPECT_EQ(decode("a\nb\n\xC0\x80"), "Line 3: invalid Unicode in program listing.");
+    EXPECT_EQ(decode("\xFF\xFE\x3D\xD8"sv), "Line 1: invalid Unicode in program listing.");
+    EXPECT_EQ(decode(std::string((1 << 20) + 1, 'a')), "Program listing exceeds 1 MiB.");
+}
+
+TEST(Reader, TakesListingsOfManyKinds) {
+    const struct {
+        const char *model, *text, *read;
+    } rows[] = {
+        {"", "# model: 15c\n001 42,21,11  LBL A  # start", "15c: 1[LBL A|42 21 11]"},
+        {"", "#! 15C under NutEm/PC\n* Title\n000\n001-42 21 11  f LBL A\n002-   36  ENTER",
+         "15c: 1[LBL A|42 21 11] 2[ENTER|36]"},
+        {"15c-192",
+         "#  Program produced by Orvane for the HP-15C.\n 000 { }\n 001 { 45 .1 } RCL .1",
+         "15c-192: 1[RCL .1|45 .1]"},
+        {"", "001 { 45 .1 } RCL .1", "15c: 1[RCL .1|45 .1]"},
+        {"97", "HP67\n\nPROGRAM 1\nNAME T\n\n001 LBL A\n002  x\nDATA\n1 2",
+         "97: 1[LBL A|21 11] 2[*|-35] Read the Rezirorev program. Register and mode data were left "
+         "in the file."},
+        {"",
+         "{\"ID\": \"HP-11C\", \"REGS\": [1, {\"a\": null}], \"PRG\": {\"000\": \"\", \"001\": "
+         "\"42|21|11\"}}",
+         "11c: 1[LBL A|42 21 11] Read the RLM program. Register and mode data were left in the "
+         "file."},
+        {"", "{\"ID\": \"11C\", \"PRG\": {\"000\": \"1\"}}",
+         "Invalid RLM program. Expected a supported Voyager model and a PRG object with numbered "
+         "key "
+         "codes."},
+        {"67", "PROG 1\n23", "The PROG listing is for the HP-65."},
+        {"", "PROG\n2\n23\n35 01 ; nothing\nHELP 1\na\nb\nEND",
+         "65: 1[LBL|23] 2[NOP|35 01] HP-65 HELP declares 1 lines; retained all 2 lines."},
+        {"15c", "LBL A\nSIN\n42 21 11\nsto 01\n12: SIN", "Line 5: expected step 5, found 12."},
+        {"15c", "Step  Keys\n----\n1 LBL A\n2 SIN", "15c: 1[LBL A|42 21 11] 2[SIN|23]"},
+        {"67", "LBL a\nLBL A\nlbl b", "67: [LBL a|32 25 11] [LBL A|31 25 11] [LBL b|32 25 12]"},
+        {"16c", "GSB b\n43 22 11", "16c: [GSB B|21 b] [LBL A|43 22 A]"},
+        {"25", "GTO 12",
+         "Line 1: GTO 12 can target an absolute step. Keep the original step numbers."},
+        {"25", "01 GTO 12", "25: 1[GTO 12|13 12]"},
+        {"15c", "001 42,21,11  SIN",
+         "Line 1: listing has keycode 42 21 11, which is LBL A, but the mnemonic SIN, which is "
+         "keycode 23, was given instead."},
+        {"15c", "# model: 15c\n001 23  sinus\n002 24  cosinus\n003 25 tangens",
+         "15c: 1[SIN|23] 2[COS|24] 3[TAN|25] Line 2: unrecognized mnemonic sinus. Used keycode 23 "
+         "(SIN). 2 more unrecognized mnemonic(s)."},
+        {"15c", "001 what", "Line 1: no keycode or mnemonic recognized for HP-15C."},
+        {"95c", "# slot: B\nRCL 0\nSIN\nC-001 COS", "95c: B[RCL 0|45 0] B[SIN|61 7] C1[COS|61 8]"},
+        {"", "SIN", "Line 1: choose a calculator model or provide a model header."},
+        {"15c", "", "The listing has no steps."},
+    };
+    for (const auto& row : rows) {
+        std::string error;
+        const auto program = qd_program_read_listing(row.text, row.model, false, error);
+        EXPECT_EQ(summary(program, error), row.read) << row.text;
+    }
+}
+
+std::string written_as(const std::string& format, const qd_program& program) {
+    std::string refused;
+    if (format == "quenderil") return qd_listing_text(program).value_or("");
+    return qd_format_listing(format, program, refused).value_or("");
+}
+
+// Whatever a file can hold comes back as it was. The steps of each model make programs as long as
+// it can hold.
+TEST(Formats, ReadBackEveryInstructionAsItself) {
+    for (const auto& model : qd_program_list_models()) {
+        const auto& instructions = qd_progmem_mnemonic_catalog(model);
+        const size_t most = model == "65" ? hp65_steps : std::max(qd_program_max_steps(model), 49);
+        for (const auto& format : qd_program_formats(model)) {
+            size_t refused = 0;
+            qd_program program;
+            program.model = model;
+            const auto check = [&] {
+                const std::string text = written_as(format.id, program);
+                std::string error;
+                const auto read = qd_program_read_listing(text, model, false, error);
+                ASSERT_TRUE(read) << model << " " << format.id << " " << error << "\n" << text;
+                EXPECT_EQ(read->warning, "") << text;
+                ASSERT_EQ(read->steps.size(), program.steps.size()) << text;
+                for (size_t i = 0; i < program.steps.size(); ++i) {
+                    EXPECT_EQ(read->steps[i].codes, program.steps[i].codes) << text;
+                    EXPECT_EQ(read->steps[i].user, program.steps[i].user) << text;
+                }
+                program.steps.clear();
+            };
+            for (const auto& step : instructions) {
+                qd_program alone;
+                alone.model = model;
+                alone.steps = {step};
+                if (written_as(format.id, alone).empty())
+                    ++refused;
+                else
+                    program.steps.push_back(step);
+                if (program.steps.size() == most) check();
+            }
+            if (!program.steps.empty()) check();
+            EXPECT_LT(refused, instructions.size() / 8) << model << " " << format.id;
+            if (format.id == "quenderil") {
+                EXPECT_EQ(refused, 0u) << model;
+            }
+        }
+    }
+}
+}  // namespace
