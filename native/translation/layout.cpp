@@ -1,5 +1,6 @@
 #include "translation/layout.h"
 
+#include <algorithm>
 #include <set>
 
 #include "base/text.h"
@@ -17,16 +18,20 @@ constexpr int LABEL_ORDER[] = {5,  6,  7,  8,  9,  10, 11, 12, 13, 14, 15, 16, 1
 
 class layout {
 public:
-    layout(const command_sequence& written, std::string_view target_model)
-        : program(written), catalog(written.catalog()), model(target_model) {}
+    layout(const command_sequence& written, std::string_view target_model,
+           const std::map<int, std::string>& entries)
+        : program(written), catalog(written.catalog()), model(target_model), preferred(entries) {
+        for (const auto& [place, label] : entries) wanted.insert(place);
+    }
 
     std::optional<laid_out> run(translation_report& report) {
         const bool numbers = qd_program_step_targets(model);
         if (!numbers && !name_labels(report)) return {};
         measure(numbers);
+        // Step 0 is what runs behind the last step: a stop, and then the top.
         if (numbers)
             for (const auto& [place, position] : made.positions)
-                made.places[place] = std::to_string(position);
+                made.places[place] = std::to_string(position > size ? 0 : position);
         for (const sequence_item& item : program.items())
             if (!write(item, numbers, report)) return {};
         return std::move(made);
@@ -35,14 +40,16 @@ public:
 private:
     // Places that lie together share a label, and one that stands before a label of its own.
     bool name_labels(translation_report& report) {
-        std::set<int> wanted;
         std::set<std::string> used;
         std::map<std::string, int> definitions;
+        std::map<int, std::set<std::string_view>> branches;  // that lead to a place
         for (const sequence_item& item : program.items()) {
-            if (item.what == item_kind::jump || item.what == item_kind::call)
+            if (item.what == item_kind::jump || item.what == item_kind::call) {
                 wanted.insert(item.place);
-            else if (item.what == item_kind::command && item.command->name.starts_with("LBL"))
+                branches[item.place].insert(item.branch);
+            } else if (item.what == item_kind::command && item.command->name.starts_with("LBL")) {
                 definitions[item.command->name.substr(3)]++;
+            }
         }
         for (const auto& [label, count] : definitions) used.insert(label);
 
@@ -53,19 +60,27 @@ private:
                 continue;
             }
             std::vector<int> here;
+            std::set<std::string_view> by = {"GTO"};
             bool reached = false;
             const size_t first = i;
             for (; i < items.size() && items[i].what == item_kind::place; i++) {
                 here.push_back(items[i].place);
                 reached |= wanted.contains(items[i].place);
+                by.merge(branches[items[i].place]);
             }
             if (!reached) continue;
             std::string label;
             if (i < items.size() && items[i].what == item_kind::command &&
                 items[i].command->name.starts_with("LBL"))
                 label = items[i].command->name.substr(3);
-            if (label.empty() || definitions[label] != 1 || !catalog.has("GTO" + label)) {
-                label = free_label(used);
+            if (label.empty() || definitions[label] != 1 || !has_branches(by, label)) {
+                for (const int place : here)
+                    if (const auto like = preferred.find(place); like != preferred.end())
+                        label = like->second;
+                if (label.empty() || used.contains(label) || !catalog.has("LBL" + label) ||
+                    !has_branches(by, label))
+                    label = free_label(used, by);
+                used.insert(label);
                 if (label.empty()) {
                     report.reason = refusal::no_free_label;
                     report.message = "There are more branches than this calculator has labels.";
@@ -78,12 +93,18 @@ private:
         return true;
     }
 
-    std::string free_label(std::set<std::string>& used) const {
+    bool has_branches(const std::set<std::string_view>& by, const std::string& label) const {
+        return std::all_of(by.begin(), by.end(), [&](std::string_view branch) {
+            return catalog.has(std::string(branch) + label);
+        });
+    }
+
+    std::string free_label(std::set<std::string>& used,
+                           const std::set<std::string_view>& by) const {
         for (const int index : LABEL_ORDER) {
             const std::string label = label_name(index);
-            if (used.contains(label) || !catalog.has("LBL" + label) || !catalog.has("GTO" + label))
+            if (used.contains(label) || !catalog.has("LBL" + label) || !has_branches(by, label))
                 continue;
-            used.insert(label);
             return label;
         }
         return {};
@@ -103,6 +124,7 @@ private:
                 position += jump ? jump->width() : 1;
             }
         }
+        size = position - 1;
     }
 
     bool write(const sequence_item& item, bool numbers, translation_report& report) {
@@ -113,8 +135,8 @@ private:
             if (label == defined.end()) return true;
             command = label->second;
         } else if (item.what != item_kind::command) {
-            const std::string name = (item.what == item_kind::call ? "GSB" : "GTO") +
-                                     std::string(numbers ? "@" : "") + made.places[item.place];
+            const std::string name =
+                std::string(item.branch) + (numbers ? "@" : "") + made.places[item.place];
             command = catalog.find(name);
             if (!command) {
                 report.reason = refusal::missing_command;
@@ -134,13 +156,17 @@ private:
     const command_sequence& program;
     const command_catalog& catalog;
     std::string_view model;
+    std::map<int, std::string> preferred;              // labels for places
+    std::set<int> wanted;                              // places that need one
     std::map<size_t, const catalog_command*> defined;  // by the index of the first place there
     laid_out made;
+    int size = 0;  // steps in all
 };
 
 }  // namespace
 
 std::optional<laid_out> lay_out(const command_sequence& program, std::string_view model,
-                                translation_report& report) {
-    return layout(program, model).run(report);
+                                translation_report& report,
+                                const std::map<int, std::string>& entries) {
+    return layout(program, model, entries).run(report);
 }

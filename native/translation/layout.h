@@ -16,7 +16,9 @@ struct laid_out {
     std::map<int, int> positions;       // the step that stands there, from 1
 };
 
-// Every place that a jump leads to must be marked in the sequence. The reason for a refusal is in
-// the report; its step is not.
+// Every place that a jump leads to must be marked in the sequence. `entries` are places that get a
+// label even if no jump leads there, with the one that they would like. The reason for a refusal is
+// in the report; its step is not.
 std::optional<laid_out> lay_out(const command_sequence& program, std::string_view model,
-                                translation_report& report);
+                                translation_report& report,
+                                const std::map<int, std::string>& entries = {});

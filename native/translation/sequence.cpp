@@ -29,10 +29,11 @@ command_sequence& command_sequence::add(const catalog_command& command) {
     return *this;
 }
 
-command_sequence& command_sequence::add(const command_sequence& other) {
+command_sequence& command_sequence::add(const command_sequence& other, int exit_place) {
     const int first = places;
     for (sequence_item item : other.all) {
-        if (item.what != sequence_item::kind::command && item.place != exit) item.place += first;
+        if (item.what != sequence_item::kind::command)
+            item.place = item.place == exit ? exit_place : item.place + first;
         all.push_back(item);
     }
     places += other.places;
@@ -46,12 +47,12 @@ command_sequence& command_sequence::mark(int place) {
 }
 
 command_sequence& command_sequence::jump(int place) {
-    all.push_back({sequence_item::kind::jump, nullptr, place});
+    all.push_back({sequence_item::kind::jump, nullptr, place, 0, "GTO"});
     return *this;
 }
 
-command_sequence& command_sequence::call(int place) {
-    all.push_back({sequence_item::kind::call, nullptr, place});
+command_sequence& command_sequence::call(int place, std::string_view by) {
+    all.push_back({sequence_item::kind::call, nullptr, place, 0, by});
     return *this;
 }
 

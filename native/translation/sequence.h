@@ -12,8 +12,9 @@ struct sequence_item {
     enum class kind { command, jump, call, place };
     kind what = kind::command;
     const catalog_command* command = nullptr;
-    int place = 0;  // where a jump or a call leads; or the place that is here
-    int line = 0;   // of the source listing
+    int place = 0;                 // where a jump or a call leads; or the place that is here
+    int line = 0;                  // of the source listing
+    std::string_view branch = {};  // "GTO", "GSB", "SOLVE" or "INTEGRATE"
 };
 
 class command_sequence {
@@ -33,12 +34,12 @@ public:
     command_sequence& add(std::string_view operation, int register_index);
     command_sequence& add(const catalog_command& command);
     // With places of its own, except for the exit.
-    command_sequence& add(const command_sequence& other);
+    command_sequence& add(const command_sequence& other, int exit_place = exit);
 
     int new_place() { return places++; }
     command_sequence& mark(int place);
     command_sequence& jump(int place);
-    command_sequence& call(int place);
+    command_sequence& call(int place, std::string_view by = "GSB");
     // Needs the test or its opposite, which both may also be those of the HP-65.
     command_sequence& jump_if(std::string_view test, int place) {
         return branch(test, true, place);

@@ -1,0 +1,150 @@
+#include "translation/planner/homes.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "translation/models.h"
+#include "translation/names.h"
+
+namespace {
+
+constexpr register_set bit(int index) { return register_set{1} << index; }
+
+class housing {
+public:
+    housing(const qd_program& program, const program_flow& flow, std::string_view target, int limit)
+        : model(target),
+          catalog(catalog_of(target)),
+          usage(inspect_registers(flow)),
+          sums(usage.statistics || program.keyboard_statistics),
+          from(statistics_for(program.model)),
+          to(statistics_for(target)) {
+        for (int i = 0; i < register_index::count; i++) homes.map[i] = i;
+        homes.limit = std::min(limit, to ? std::min(to->registers, 20) : 20);
+        source_r0 = selects_through_r0(program.model);
+        target_r0 = selects_through_r0(target);
+    }
+
+    std::optional<register_homes> run(translation_report& report) {
+        refused = &report;
+        if (!place_selector() || !place_sums() || !place_others()) return {};
+        return homes;
+    }
+
+private:
+    bool uses(int index) const { return usage.access[index] != 0; }
+    bool fits(int index, int home) const {
+        return can_address(catalog, usage.access[index], home) &&
+               (home >= 20 || home < homes.limit);
+    }
+    void put(int index, int home) {
+        homes.map[index] = home;
+        homes.taken |= bit(home);
+        settled |= bit(index);
+    }
+    bool refuse(std::string message) {
+        refused->reason = refusal::no_free_register;
+        refused->message = std::move(message);
+        return false;
+    }
+
+    // I and the R0 of the HP-19C and HP-29C select registers and labels, and count.
+    bool place_selector() {
+        const bool selects = usage.indirect || usage.indirect_branch;
+        if (!selects && !usage.counters && !usage.indirect_counters) return true;
+        const int index = source_r0 ? 0 : register_index::i;
+        const int home = target_r0 ? 0 : register_index::i;
+        const uint32_t accesses =
+            usage.access[index] | register_access::store | register_access::recall;
+        if (can_address(catalog, accesses, home) && (home == index || !uses(home))) {
+            homes.index_in_r0 = home != index;
+            put(index, home);
+            return true;
+        }
+        // A counter can be any register.
+        return !selects || refuse(format_text("This calculator does not select registers or labels "
+                                              "through %s as the program does.",
+                                              source_r0 ? "R0" : "I"));
+    }
+
+    bool place_sums() {
+        if (!sums || !to) return true;
+        for (const int index : to->sums)
+            if (index >= 0) homes.taken |= bit(index);
+        if (!from || from->sums == to->sums) {
+            for (const int index : to->sums)
+                if (index >= 0) settled |= bit(index);
+            return true;
+        }
+        if (usage.indirect || usage.exchanges_banks)
+            return refuse(
+                "The calculators store statistics in different registers, and the listing uses "
+                "indirect or banked addressing.");
+        for (int i = 0; i < 6; i++) {
+            const int index = from->sums[i];
+            if (index < 0) continue;
+            if (to->sums[i] >= 0 && fits(index, to->sums[i])) {
+                put(index, to->sums[i]);
+            } else if (uses(index) && (usage.branches || usage.read_first & bit(index))) {
+                return refuse(format_text(
+                    "The statistics layout leaves no usable replacement for register R%s%s.",
+                    register_name(index).c_str(),
+                    to->sums[i] < 0 ? " (the target lacks this statistics accumulator)" : ""));
+            }
+        }
+        return true;
+    }
+
+    // What can stay stays, as people know their registers by number.
+    bool place_others() {
+        const bool fixed = usage.indirect || usage.exchanges_banks;
+        for (int i = 0; i < register_index::count; i++) {
+            if (!uses(i) || settled & bit(i) || homes.taken & bit(i) || !fits(i, i)) continue;
+            put(i, i);
+        }
+        // Any of them can be selected.
+        if (usage.indirect)
+            for (int i = 0; i < 20; i++) homes.taken |= bit(i);
+        for (int i = 0; i < register_index::count; i++) {
+            if (!uses(i) || settled & bit(i)) continue;
+            int home = 0;
+            while (home < homes.limit && (homes.taken & bit(home) || !fits(i, home))) home++;
+            if (home < homes.limit && !(fixed && i < 20)) {
+                put(i, home);
+                continue;
+            }
+            return refuse(format_text(
+                "There is no free target register for R%s with all of its storage operations.",
+                register_name(i).c_str()));
+        }
+        return true;
+    }
+
+    std::string_view model;
+    const command_catalog& catalog;
+    register_usage usage;
+    bool sums;
+    const register_layout *from, *to;
+    bool source_r0 = false, target_r0 = false;
+    register_set settled = 0;
+    register_homes homes;
+    translation_report* refused = nullptr;
+};
+
+}  // namespace
+
+std::optional<register_homes> find_homes(const qd_program& source, const program_flow& flow,
+                                         std::string_view target_model, int limit,
+                                         translation_report& report) {
+    return housing(source, flow, target_model, limit).run(report);
+}
+
+int translated_numbered_registers(std::string_view model, int steps) {
+    const int sevens = (steps + 6) / 7;
+    if (model == "11c") return steps <= 63 ? 20 : 29 - sevens;
+    if (model == "34c") return steps <= 70 ? 20 : 30 - sevens;
+    if (model == "10c") return 10 - (steps - 3) / 7;
+    if (model.starts_with("12c") || model.starts_with("38")) return 20 - (steps - 2) / 7;
+    if (model.starts_with("16c")) return 29 - sevens;
+    return 20;
+}

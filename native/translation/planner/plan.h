@@ -1,0 +1,23 @@
+// One way to write a program for another model: its commands one by one, in their order, with the
+// jumps that this takes.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "listing/program.h"
+#include "translation/flow.h"
+
+struct plan_options {
+    // What R/S does behind the end of the program may differ, with a note, where there is no room
+    // for more.
+    bool plain_ends = false;
+    bool fewer_labels = false;  // those that nothing refers to are left out
+};
+
+std::optional<qd_program> plan_listing(const qd_program& source, const program_flow& flow,
+                                       std::string_view target_model, const plan_options& options,
+                                       translation_report& report);
+
+// The step is one of the source.
+std::nullopt_t refuse(translation_report& report, refusal reason, int step, std::string message);
