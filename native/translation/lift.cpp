@@ -25,12 +25,12 @@ bool leaves_lift(std::string_view name) {
 }
 
 bool storage_or_test(std::string_view name) {
-    return name.starts_with("STO") || name.starts_with("X<>(") || skips_instruction(name);
+    return name.starts_with("STO") || name.starts_with("X<>(") || skips_instruction(name) ||
+           (name.size() == 3 && starts(name, {"SF", "CF"}));
 }
 
 bool perhaps_sets_lift(std::string_view name) {
-    return has_word(PERHAPS, name) || storage_or_test(name) ||
-           (name.size() == 3 && starts(name, {"SF", "CF"}));
+    return has_word(PERHAPS, name) || storage_or_test(name);
 }
 
 // What a user leaves behind who may key a number, ENTER or CLX.
@@ -40,14 +40,14 @@ unsigned from_the_keyboard(std::string_view model) {
 
 }  // namespace
 
-unsigned state_after(std::string_view model, std::string_view name, unsigned before) {
+unsigned state_after(std::string_view name, unsigned before) {
     if (name.empty()) return any;
     if (name == "CHS") return (before & goes_on) | (before & ~goes_on ? pushes : 0);
     if (number_entry_step(name)) return goes_on;
     if (has_word(TURNS_OFF, name)) return replaces;
     const unsigned ended = (before & ~goes_on) | (before & goes_on ? pushes : 0);
     if (leaves_lift(name)) return ended;
-    if (is_hp6797(model) && storage_or_test(name)) return pushes;
+    if (storage_or_test(name)) return pushes;
     if (perhaps_sets_lift(name)) return ended | pushes;
     return pushes;
 }
@@ -68,7 +68,7 @@ std::vector<unsigned> entry_states(const program_flow& flow) {
         for (int i = 0; i < flow.size(); i++) {
             const source_command& command = flow[i];
             if (!before[i]) continue;
-            const unsigned after = state_after(flow.model, command.name, before[i]);
+            const unsigned after = state_after(command.name, before[i]);
             if (command.kind == command_kind::ret) {
                 for (const int point : returns) add(point, after);
                 add(command.next, from_the_keyboard(flow.model));

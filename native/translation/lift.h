@@ -20,7 +20,7 @@ constexpr unsigned any = 7;
 std::vector<unsigned> entry_states(const program_flow& flow);
 
 // The states behind a command that begins in these.
-unsigned state_after(std::string_view model, std::string_view name, unsigned before);
+unsigned state_after(std::string_view name, unsigned before);
 
 // No path that begins with this command uses the stack lift before something sets it.
 bool lift_is_dead(const program_flow& flow, int from);

@@ -3,6 +3,20 @@
 #include "translation/hp41/translate.h"
 #include "translation/hp65/convert.h"
 #include "translation/inlining.h"
+#include "translation/recipes/arithmetic.h"
+#include "translation/recipes/counters.h"
+#include "translation/recipes/printing.h"
+#include "translation/recipes/statistics.h"
+
+[[gnu::weak]] substitute plan_arithmetic(const substitute_site&, std::string_view) { return {}; }
+[[gnu::weak]] substitute plan_rounding(const substitute_site&, int) { return {}; }
+[[gnu::weak]] substitute plan_counter(const substitute_site&, const counter_rule&) { return {}; }
+[[gnu::weak]] shown_values show_command(const substitute_site&, std::string_view) { return {}; }
+[[gnu::weak]] stack_effect statistic_effect(std::string_view, std::string_view) { return {}; }
+[[gnu::weak]] substitute plan_statistic_stack(const substitute_site&, std::string_view,
+                                              std::string_view) {
+    return {};
+}
 
 [[gnu::weak]] std::optional<program_flow> inline_calls(const program_flow&,
                                                        translation_report& report) {

@@ -476,10 +476,8 @@ struct step_functions {
         return control() || branches() || storage() || stack() || two_numbers() || one_number();
     }
 
-    void neutral(bool known = true) {
-        const bool topcat = m.name == "67" || m.name == "97";
-        m.lift |= m.neutral_enables_lift || (topcat && known);
-    }
+    // Storing, testing and counting turn the lift on; of others the manuals do not say it.
+    void neutral(bool known = true) { m.lift |= m.neutral_enables_lift || known; }
 
     bool control() {
         if (what == "lbl" || what == "nop" || what == "global" || what == "null") return true;
@@ -498,15 +496,15 @@ struct step_functions {
             m.sums = {x + 5, x, x + 1, x + 2, x + 3, x + 4};
             return true;
         }
-        if (what == "r/s") {
-            m.seen.push_back({event_kind::stop, m.x, "R/S"});
-        } else if (what == "pse" || what == "prx") {
+        if (what == "r/s") return m.seen.push_back({event_kind::stop, m.x, "R/S"}), true;
+        if (what == "pse" || what == "prx") {
             m.seen.push_back({event_kind::show, m.x, what});
         } else if (what == "prstk") {
             for (const decimal value : {m.x, m.y, m.z, m.t})
                 m.seen.push_back({event_kind::show, value, what});
         } else if (what == "sf" || what == "cf") {
             m.flags[step.operand] = what == "sf";
+            neutral();
         } else {
             return false;
         }

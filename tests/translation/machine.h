@@ -63,8 +63,8 @@ public:
     std::array<decimal, 128> registers{};
     std::array<bool, 64> flags{};
     bool lift = true;
-    // Whether STO, tests, counters and flags turn the stack lift on. Prove with both: the manuals
-    // do not say it of every model.
+    // Whether pauses, printing and clearing turn the stack lift on. Prove with both: the manuals do
+    // not say it of every model.
     bool neutral_enables_lift = true;
     int angle = 0;  // DEG, RAD, GRD
     char display_mode = 'F';

@@ -50,12 +50,28 @@ TEST(Layout, NumbersStepsAndLabels) {
     }
 }
 
+// Each branch finds the next one.
+TEST(Layout, UsesLabelsAgain) {
+    command_sequence program(catalog_of("29c"));
+    for (int i = 0; i < 12; i++) {
+        const int place = program.new_place();
+        program.add("X!=0?").jump(place).add("1 +").mark(place).add("2 *");
+    }
+    translation_report report;
+    const auto made = lay_out(program, "29c", report);
+    ASSERT_TRUE(made) << report.message;
+    qd_program listing;
+    listing.model = "29c";
+    listing.steps = made->steps;
+    machine m(listing);
+    m.x = 1;
+    EXPECT_EQ(m.run().shown, decimal(1 << 12));
+}
+
 TEST(Layout, RunsOutOfLabels) {
     command_sequence program(catalog_of("29c"));
-    for (int i = 0; i < 11; i++) {
-        const int place = program.new_place();
-        program.jump(place).add("SIN").mark(place).add("COS");
-    }
+    for (int i = 0; i < 11; i++) program.mark(program.new_place()).add("SIN");
+    for (int i = 0; i < 11; i++) program.jump(i);
     translation_report report;
     EXPECT_FALSE(lay_out(program, "29c", report));
     EXPECT_EQ(report.reason, refusal::no_free_label);

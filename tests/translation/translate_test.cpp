@@ -48,6 +48,11 @@ INSTANTIATE_TEST_SUITE_P(
                "LBLA STO1 ENTER * 3 + RTN LBLB RCL1 X=0? GTOA SQRT RTN"},
         sample{"67", "97 19c 29c 34c 11c 15c 33e", "LBLA STO1 GSB1 RCL1 + RTN LBL1 2 * RTN"},
         sample{"25", "33e 29c 67 34c 11c 15c", "STO1 ENTER * X<0? GTO@8 2 + GTO@0 RCL1 - GTO@0"},
-        sample{"34c", "67 97 29c 11c 15c 33e", "LBLA ENTER * LBL0 1 - X>0? GTO0 STO2"}));
+        sample{"34c", "67 97 29c 11c 15c 33e", "LBLA ENTER * LBL0 1 - X>0? GTO0 STO2"},
+        sample{"25", "67 97 19c 29c 95c 34c 11c 15c 33e",
+               "STO0 X<>Y STO1 X>=Y? GTO@9 RCL0 RCL1 GTO@11 RCL1 RCL0 - X>=0? GTO@0 CHS GTO@0"},
+        sample{"67", "97 19c 29c 95c 34c 11c 15c",
+               "LBLA SF1 DSP4 RTN LBLB F1? GTO1 2 * RTN LBL1 3 * CF1 RTN LBLC SF2 F2? SIN F2? COS "
+               "RTN"}));
 
 }  // namespace

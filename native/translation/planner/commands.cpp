@@ -1,7 +1,16 @@
 #include "translation/planner/commands.h"
 
+#include <algorithm>
+
+#include "base/text.h"
 #include "listing/words.h"
+#include "translation/flags.h"
 #include "translation/names.h"
+#include "translation/recipes/arithmetic.h"
+#include "translation/recipes/counters.h"
+#include "translation/recipes/printing.h"
+#include "translation/recipes/statistics.h"
+#include "translation/recipes/tests.h"
 
 namespace {
 
@@ -11,11 +20,46 @@ bool needs_nothing(const command_catalog& catalog, std::string_view name) {
     return has_word("DEG RAD GRD", name) && !catalog.has("SIN");
 }
 
+bool sets_display(std::string_view name) {
+    return has_word("FIX SCI ENG", name.substr(0, 3)) || name.starts_with("DSP");
+}
+
 }  // namespace
 
 command_writer::command_writer(const qd_program& source, const program_flow& described,
                                std::string_view target, register_homes& found)
-    : program(source), flow(described), model(target), catalog(catalog_of(target)), homes(found) {}
+    : program(source),
+      flow(described),
+      model(target),
+      catalog(catalog_of(target)),
+      homes(found),
+      live(math_liveness(described)) {
+    if (is_hp6797(source.model)) displays = topcat_display_states(flow, false);
+    house_flags();
+}
+
+// Flags 2 and 3 of the HP-67 and HP-97 are cleared by a test, so nobody else's flag goes there.
+bool command_writer::keeps_flag(int flag) const {
+    return catalog.has("F" + std::to_string(flag) + "?") &&
+           (flag < 2 || !is_hp6797(model) || is_hp6797(program.model));
+}
+
+// A flag that the target lacks is a register that holds 0 or 1.
+void command_writer::house_flags() {
+    std::string where;
+    for (const source_command& command : flow.commands) {
+        const flag_command use = topcat_flag(command.name);
+        if (use.use == flag_use::none || keeps_flag(use.flag) || flag_registers[use.flag] >= 0)
+            continue;
+        free_registers free(catalog, homes.taken, homes.limit);
+        const int home = free.take();
+        if (home < 0) continue;
+        homes.taken |= register_set{1} << home;
+        flag_registers[use.flag] = home;
+        where += format_text(" Flag %d uses R%s (0 or 1).", use.flag, register_name(home).c_str());
+    }
+    if (!where.empty()) notes.push_back("Keep the flag registers between runs." + where);
+}
 
 // The command with its registers where they live now.
 std::string command_writer::renamed(const source_command& command) const {
@@ -28,24 +72,124 @@ std::string command_writer::renamed(const source_command& command) const {
     return name;
 }
 
+substitute_site command_writer::site(int index) const {
+    return {program.model, std::string(model), catalog,
+            free_registers(catalog, homes.taken, homes.limit), live[index]};
+}
+
+substitute command_writer::write_flag(int index, const std::string& name) {
+    const auto [use, flag] = topcat_flag(name);
+    const bool clears = flag >= 2 && is_hp6797(program.model);
+    if (keeps_flag(flag))
+        return use == flag_use::test ? plan_clearing_test(site(index), flag) : substitute();
+    const int home = flag_registers[flag];
+    if (home < 0) return {};
+    if (use == flag_use::test) return plan_flag_test(site(index), home, clears);
+    return store_flag(site(index), home, use == flag_use::set);
+}
+
+// Others choose the format and the digits at once, and some show fewer digits.
+std::string command_writer::display_command(int index, const std::string& name,
+                                            written_command& made) {
+    std::string full = name;
+    if (name.size() == 3 || name.starts_with("DSP")) {
+        if (displays.empty() || displays[index] == 0) return name;
+        full = topcat_display_operand(name, displays[index]);
+        if (full.empty()) {
+            made.refused =
+                format_text("Step %d (%s) can be reached with different display settings.",
+                            flow[index].step + 1, flow[index].text.c_str());
+            return name;
+        }
+    }
+    const bool rounds = std::any_of(flow.commands.begin(), flow.commands.end(),
+                                    [](const source_command& c) { return c.name == "RND"; });
+    while (!rounds && !catalog.has(full) && full.back() > '6') full.back()--;
+    return full;
+}
+
+// Some return an estimate together with the correlation, and some alone.
+substitute command_writer::write_statistics(int index, const std::string& name) {
+    for (const std::string& other : {name, name + ",R"})
+        if (catalog.has(other))
+            if (const auto made = plan_statistic_stack(site(index), name, other)) return made;
+    return {};
+}
+
+// Counters that skip when the integer part is zero.
+substitute command_writer::write_counter(int index, const std::string& name) {
+    if (!has_word("ISZ DSZ ISZI DSZI", name)) return {};
+    const int source = selects_through_r0(program.model) ? 0 : register_index::i;
+    return plan_counter(site(index), {.counter = homes.map[source], .up = name[0] == 'I'});
+}
+
+substitute command_writer::substitute_for(int index, const std::string& name) {
+    if (topcat_flag(name).use != flag_use::none) return write_flag(index, name);
+    if (flow[index].can_skip()) {
+        if (const auto counter = write_counter(index, name)) return counter;
+        return plan_test(site(index), name);
+    }
+    if (has_word("PRTX -X- PRTSTK STK", name)) {
+        const shown_values shown = show_command(site(index), name);
+        if (shown.commands && !shown.warning.empty()) notes.push_back(shown.warning);
+        return shown.commands;
+    }
+    if (name == "RND") {
+        if (displays.empty()) displays = topcat_display_states(flow, !is_hp6797(program.model));
+        const int digits = fixed_digits(displays[index]);
+        return digits < 0 ? substitute() : plan_rounding(site(index), digits);
+    }
+    return plan_arithmetic(site(index), name);
+}
+
 written_command command_writer::write(int index) {
     const source_command& command = flow[index];
     written_command made(catalog);
-    const std::string name = renamed(command);
-    if (command.can_skip()) {
-        if (const catalog_command* test = find_test(catalog, name)) {
-            made.commands.add(*test);
-            made.skips = true;
-        } else if (find_test(catalog, opposite_test(name))) {
-            made.commands.jump_unless(name, command_sequence::exit);
-        } else {
-            made.lacking = command.text;
-        }
+    std::string name = renamed(command);
+    if (sets_display(name)) name = display_command(index, name, made);
+    if (!made.refused.empty()) return made;
+    const flag_command flag = topcat_flag(name);
+    const bool own_flag =
+        flag.use == flag_use::none ||
+        (keeps_flag(flag.flag) && (flag.use != flag_use::test || flag.flag < 2 ||
+                                   !is_hp6797(program.model) || is_hp6797(model)));
+    if (flag.use == flag_use::test && flag.flag == 3 && is_hp6797(program.model) &&
+        !is_hp6797(model) && !topcat_sets_flag(flow, 3, false)) {
+        made.refused = format_text(
+            "Step %d asks whether a number was keyed. The target cannot tell.", command.step + 1);
         return made;
     }
-    if (const catalog_command* same = catalog.find(name))
-        made.commands.add(*same);
-    else if (!needs_nothing(catalog, name))
+    if (own_flag) {
+        if (command.can_skip()) {
+            if (const catalog_command* test = find_test(catalog, name)) {
+                made.commands.add(*test);
+                made.skips = true;
+                return made;
+            }
+            if (find_test(catalog, opposite_test(name))) {
+                made.commands.jump_unless(name, command_sequence::exit);
+                return made;
+            }
+        } else if (statistic_effect(program.model, name).results > 0) {
+            if (const auto around = write_statistics(index, name)) {
+                made.commands = *around;
+                made.recipe = true;
+                return made;
+            }
+            made.lacking = command.text;
+            return made;
+        } else if (const catalog_command* same = catalog.find(name)) {
+            made.commands.add(*same);
+            return made;
+        } else if (needs_nothing(catalog, name)) {
+            return made;
+        }
+    }
+    if (const substitute other = substitute_for(index, name)) {
+        made.commands = *other;
+        made.recipe = true;
+    } else {
         made.lacking = command.text;
+    }
     return made;
 }

@@ -38,6 +38,12 @@ public:
         if (!homes || !check_branches() || !write_commands(*homes)) return {};
         assemble();
         if (!check_numbers()) return {};
+        if (lift_lost >= 0)
+            return refuse(
+                report, refusal::missing_command, step_of(lift_lost),
+                format_text("What stands for %s at step %d would leave the stack lift in a "
+                            "different state.",
+                            flow[lift_lost].text.c_str(), step_of(lift_lost) + 1));
         const auto made = lay_out(out, model, report, entry_places);
         if (!made) return {};
         return finish(*made, *homes);
@@ -116,6 +122,10 @@ private:
                                (command.kind == command_kind::label && !numbers &&
                                 labels.insert(command.name).second);
             pieces.push_back(written[i] && plain ? writer.write(i) : written_command(catalog));
+            if (!pieces[i].refused.empty()) {
+                refuse(report, refusal::missing_command, command.step, pieces[i].refused);
+                return false;
+            }
             if (pieces[i].lacking.empty()) continue;
             if (report.step < 0) report.step = command.step;
             const std::string item = format_text("%s%s (step %d)", lacking.empty() ? "" : "; ",
@@ -123,6 +133,7 @@ private:
             if (lacking.size() + item.size() < 220) lacking += item;
         }
         notes.insert(notes.end(), writer.notes.begin(), writer.notes.end());
+        flag_registers = writer.flag_registers;
         if (lacking.empty()) return true;
         refuse(report, refusal::missing_command, report.step,
                "Target calculator does not provide " + lacking + ".");
@@ -144,6 +155,7 @@ private:
 
     void write_all() {
         out = command_sequence(catalog);
+        lift_lost = -1;
         entry_places.clear();
         starts.assign(flow.size() + 1, 0);
         for (int i = 0; i <= flow.size(); i++) out.new_place();
@@ -162,7 +174,8 @@ private:
     void write_command(int i) {
         const source_command& command = flow[i];
         if (i == natural_end) return;
-        if (keyed_before(i) && model.starts_with("25")) separate();
+        const bool joins = states[i] & entry_state::goes_on && begins_with_number(pieces[i]);
+        if (joins || (keyed_before(i) && model.starts_with("25"))) separate();
         switch (command.kind) {
             case command_kind::jump:
                 return write_jump(command);
@@ -189,8 +202,34 @@ private:
                     number_follows(i))
                     separate();
                 out.add(pieces[i].commands);
+                if (pieces[i].recipe) repair_lift(i, command.next);
         }
         go_on(i, command.next);
+    }
+
+    static bool begins_with_number(const written_command& piece) {
+        const auto& items = piece.commands.items();
+        return piece.recipe && !items.empty() && items[0].command &&
+               number_entry_step(items[0].command->name);
+    }
+
+    // Recipes turn the stack lift on. Where the source has it off, the next number takes the place
+    // of X, and so it may as well take the place of a zero.
+    void repair_lift(int i, int next) {
+        const unsigned after = state_after(flow[i].name, states[i]);
+        if (!(after & entry_state::replaces) || next < 0 || lift_is_dead(flow, next)) return;
+        while (flow[next].kind == command_kind::label || flow[next].kind == command_kind::jump) {
+            next =
+                flow[next].kind == command_kind::label ? flow[next].next : flow[next].destination;
+            if (next < 0) break;
+        }
+        const std::string_view name = next < 0 ? "" : std::string_view(flow[next].name);
+        const bool number = number_entry_step(name) && name != "CHS";
+        if (after == entry_state::replaces &&
+            (number || name.starts_with("RCL") || name == "PI" || name == "LASTX"))
+            out.add("CLX");
+        else if (lift_lost < 0)
+            lift_lost = i;
     }
 
     void go_on(int i, int next) {
@@ -252,6 +291,7 @@ private:
             out.jump_unless(test.substr(0, test.find(':')), command.skip);
         } else {
             out.add(piece.commands, command.skip);
+            if (piece.recipe) repair_lift(i, command.next);
         }
         go_on(i, command.next);
     }
@@ -375,6 +415,8 @@ private:
         for (int i = 0; i < 26; i++)
             if (homes.map[i] != i && homes.map[i] >= 0)
                 marks.register_redirects[i] = register_name(homes.map[i]);
+        for (size_t i = 0; i < marks.flag_registers.size(); i++)
+            if (flag_registers[i] >= 0) marks.flag_registers[i] = register_name(flag_registers[i]);
         for (const auto& [place, label] : entry_places) {
             if (label.empty() || marks.entries.size() == 30) continue;
             const std::string& now = made.places.at(place);
@@ -408,10 +450,12 @@ private:
     std::vector<bool> skipping;  // tests that skip by themselves
     int natural_end = nowhere;   // the implied command that the target does by itself
     std::vector<std::string> notes;
+    std::array<int, 4> flag_registers{};
 
     command_sequence out;
     std::vector<size_t> starts;  // of each command in `out`
     std::map<int, std::string> entry_places;
+    int lift_lost = -1;  // behind this command
 };
 
 }  // namespace
