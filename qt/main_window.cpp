@@ -3,6 +3,7 @@
 
 #include <QCloseEvent>
 #include <QMessageBox>
+#include <QStandardPaths>
 
 #include "bridge/qdq.h"
 #include "face_widget.h"
@@ -22,6 +23,8 @@ MainWindow::MainWindow(const QString& faces, QWidget* parent)
     setCentralWidget(face);
     setAcceptDrops(true);
     face->setFocus();
+    const QString own = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation);
+    qdq_set_user_modules((own + "/modules").toStdString());
     applyCoreSettings();
     adaptToPlatform();
     buildMenus();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "base/atomic_file.h"
 #include "base/files.h"
 #include "base/sha256.h"
 #include "base/text.h"
@@ -23,6 +24,28 @@ bool is_module_name(const fs::path& path) {
     return equal_ignoring_case(path.extension().native(), ".mod");
 }
 
+std::vector<std::string> files_in(const std::string& folder) {
+    std::vector<std::string> files;
+    std::error_code error;
+    for (const auto& entry : fs::directory_iterator(folder, error))
+        if (file_exists(entry.path())) files.push_back(entry.path());
+    return files;
+}
+
+bool holds(const std::string& path, const std::string& bytes) {
+    std::error_code error;
+    return fs::file_size(path, error) == bytes.size() && read_whole(path, bytes.size()) == bytes;
+}
+
+// "name.mod", or "name-2.mod" and so on when there is one already.
+std::string free_name(const fs::path& folder, const fs::path& name) {
+    fs::path free = folder / name;
+    for (int i = 2; fs::exists(free); ++i)
+        free =
+            folder / (name.stem().native() + '-' + std::to_string(i) + name.extension().native());
+    return free;
+}
+
 }  // namespace
 
 std::vector<std::string> module_folders(const qdq_app& app) {
@@ -41,18 +64,39 @@ std::optional<std::string> find_module_file(const qdq_app& app, const std::strin
         if (module->digest == digest && has_digest(module->path, digest)) return module->path;
 
     std::vector<std::string> named, others;
-    for (const auto& folder : module_folders(app)) {
-        std::error_code error;
-        for (const auto& entry : fs::directory_iterator(folder, error)) {
-            if (!file_exists(entry.path())) continue;
-            if (entry.path().filename() == name)
-                named.push_back(entry.path());
-            else if (is_module_name(entry.path()))
-                others.push_back(entry.path());
+    for (const auto& folder : module_folders(app))
+        for (const auto& file : files_in(folder)) {
+            if (file_name_of(file) == name)
+                named.push_back(file);
+            else if (is_module_name(file))
+                others.push_back(file);
         }
-    }
     for (const auto* candidates : {&named, &others})
         for (const auto& path : *candidates)
             if (has_digest(path, digest)) return path;
     return named.empty() ? std::nullopt : std::optional(named.front());
+}
+
+std::optional<std::string> keep_module_file(const qdq_app& app, const std::string& path,
+                                            std::string& error) {
+    const auto bytes = read_whole(path, module_file_limit);
+    if (!bytes) {
+        error = "The module file " + path + " cannot be read.";
+        return std::nullopt;
+    }
+    for (const auto& folder : module_folders(app))
+        for (const auto& file : files_in(folder))
+            if (holds(file, *bytes)) return file;
+
+    const std::string& folder = settings().user_modules;
+    std::error_code failed;
+    fs::create_directories(folder, failed);
+    const std::string kept = free_name(folder, file_name_of(path));
+    if (folder.empty() || !qd_write_file_atomic(kept, *bytes)) {
+        error = "The module file cannot be copied to " + folder + ". Check the free space.";
+        return std::nullopt;
+    }
+    if (const auto names = read_whole(path + ".sym", module_file_limit))
+        qd_write_file_atomic(kept + ".sym", *names);
+    return kept;
 }

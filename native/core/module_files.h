@@ -14,3 +14,10 @@ std::vector<std::string> module_folders(const qdq_app&);
 // calculator's ports. A name leads nowhere else.
 std::optional<std::string> find_module_file(const qdq_app&, const std::string& name,
                                             const std::string& digest);
+
+// A saved state finds its modules in those folders only. Copies a file from elsewhere into the
+// user's own, with the names in the ".sym" beside it, and returns where it lies now. Contents that
+// are there already stay as they are; another file of the same name keeps its own. On failure the
+// error says why.
+std::optional<std::string> keep_module_file(const qdq_app&, const std::string& path,
+                                            std::string& error);

@@ -22,7 +22,6 @@ public:
     // A calculator's folder with its three files and the font.
     void add(const std::string& folder, const std::string& stem, const std::string& kml) const {
         const std::string place = root + folder + "/";
-        std::filesystem::create_directories(place);
         write(folder + "/" + stem + ".kml", kml);
         write(folder + "/mini.face", face);
         write(folder + "/" + stem + ".qcf", definition);
@@ -30,6 +29,7 @@ public:
                                         place + "DejaVuSans.ttf");
     }
     void write(const std::string& name, const std::string& text) const {
+        std::filesystem::create_directories((root + name).substr(0, (root + name).rfind('/')));
         std::ofstream(root + name) << text;
     }
     std::string path() const { return root + "mini/mini.kml"; }
