@@ -46,10 +46,18 @@ bool fits(Needs needs, bool hp75, bool control) {
     return needs == Any || (hp75 && (needs == Hp75 || control));
 }
 
+// With these, characters are commands to the window or to the desktop.
+bool isCommand(const QKeyEvent& event, bool hp75) {
+    Qt::KeyboardModifiers command = Qt::AltModifier | Qt::MetaModifier;
+    if (!hp75) command |= Qt::ControlModifier;
+    return event.modifiers() & command;
+}
+
 }  // namespace
 
 int hostKey(const QKeyEvent& event, bool hp75) {
-    if ((event.nativeScanCode() & scanCodeBits) == keyLeftOfOne) return '`';
+    const bool command = isCommand(event, hp75);
+    if ((event.nativeScanCode() & scanCodeBits) == keyLeftOfOne) return command ? 0 : '`';
 
     const bool control = event.modifiers() & Qt::ControlModifier;
     const bool shift = event.modifiers() & Qt::ShiftModifier;
@@ -57,11 +65,12 @@ int hostKey(const QKeyEvent& event, bool hp75) {
     if (key >= Qt::Key_F1 && key <= Qt::Key_F12)
         return (hp75 && shift && !control ? shiftedFunctionKeys : functionKeys) + key - Qt::Key_F1;
     for (const auto& row : keys)
-        if (row.key == key && fits(row.needs, hp75, control)) return row.code;
+        if (row.key == key && fits(row.needs, hp75, control))
+            return command && row.code == ' ' ? 0 : row.code;
 
     const QString text = event.text();
     const ushort typed = text.isEmpty() ? 0 : text[0].unicode();
-    if (typed < 33 || typed > 126) return 0;
+    if (typed < 33 || typed > 126 || command) return 0;
     return typed >= 'A' && typed <= 'Z' ? typed - 'A' + 'a' : typed;
 }
 

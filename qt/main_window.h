@@ -166,6 +166,7 @@ private:
     void copyDisplayValue();
     void copyDisplayText();
     void copyDisplayImage();
+    void finishInput();
     void paste();
     bool pasting() const { return pasteJob != nullptr; }
     void pasteTick();

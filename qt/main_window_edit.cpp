@@ -34,19 +34,28 @@ void MainWindow::buildEditMenu() {
     pauseEntry->setCheckable(true);
 }
 
+// What was typed just before belongs to what the display says.
+void MainWindow::finishInput() {
+    qdq_finish_input(face->app());
+    face->step(0);
+}
+
 void MainWindow::copyDisplayValue() {
+    finishInput();
     if (face->app())
         QGuiApplication::clipboard()->setText(
             QString::fromStdString(qdq_display_value(face->app())));
 }
 
 void MainWindow::copyDisplayText() {
+    finishInput();
     if (face->app())
         QGuiApplication::clipboard()->setText(
             QString::fromStdString(qdq_display_text(face->app())).trimmed());
 }
 
 void MainWindow::copyDisplayImage() {
+    finishInput();
     const uint32_t* pixels = qdq_pixels(face->app());
     if (!pixels) return;
     const QImage picture(reinterpret_cast<const uchar*>(pixels), qdq_width(face->app()),
@@ -73,6 +82,8 @@ void MainWindow::paste() {
     pasteClock.start();
     wake();
     setWindowTitle(tr("Pasting into calculator - Escape or other input cancels"));
+    face->step(0);
+    pasteTick();
 }
 
 void MainWindow::pasteTick() {

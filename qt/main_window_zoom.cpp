@@ -78,7 +78,10 @@ void MainWindow::buildZoomMenu(QMenu* menu) {
         const auto run = [this, kind = item->kind] {
             kind == 0 ? zoomBy(1) : kind == 1 ? zoomBy(-1) : zoomTo(defaultZoom());
         };
-        viewEntries += add(menu, text[0], run, QKeySequence(text.value(1)));
+        QAction* entry = add(menu, text[0], run, QKeySequence(text.value(1)));
+        // Plus has a key of its own on number pads and on many keyboards.
+        if (item->kind == 0) entry->setShortcuts({entry->shortcut(), QKeySequence("Ctrl++")});
+        viewEntries += entry;
     }
     auto* sizes = new QActionGroup(menu);
     connect(menu, &QMenu::aboutToShow, this, [=, this] {

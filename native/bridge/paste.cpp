@@ -8,6 +8,10 @@ struct qdq_paste {
 };
 void qdq_paste_free(qdq_paste* paste) { delete paste; }
 
+void qdq_finish_input(qdq_app* app) {
+    if (app) qd_finish_input(*app);
+}
+
 std::string qdq_display_value(const qdq_app* app) {
     return app ? qd_display_value(*app) : std::string();
 }
@@ -20,8 +24,8 @@ qdq_paste_ref qdq_paste_begin(qdq_app* app, const std::string& text, std::string
 int qdq_paste_tick(qdq_paste* paste, qdq_app* app, double milliseconds) {
     return paste && app ? static_cast<int>(qd_paste_tick(*paste->job, *app, milliseconds)) : 0;
 }
-void qdq_paste_cancel(qdq_paste* paste, qdq_app* app, const std::string& reason) {
-    if (paste && app) qd_paste_cancel(*paste->job, *app, reason);
+void qdq_paste_cancel(qdq_paste* paste, qdq_app*, const std::string& reason) {
+    if (paste) qd_paste_cancel(*paste->job, reason);
 }
 std::string qdq_paste_reason(const qdq_paste* paste) {
     return paste ? paste->job->reason : std::string();

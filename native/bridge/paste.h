@@ -7,11 +7,16 @@
 
 struct qdq_app;
 
+// Lets the calculator deal with the keys that were typed, at once. A program that still runs then is
+// not waited for.
+void qdq_finish_input(qdq_app*);
+
 // The display as a number that other programs read and that can be pasted again: "6.02E23" where it
 // shows 6.02 and, at its end, 23.
 std::string qdq_display_value(const qdq_app*);
 
-// A text that is being keyed in. Cancel a paste that goes on before you let go of it.
+// A number is in X as soon as the paste begins. Text for the HP-75 takes its time; cancel a paste
+// that goes on before you let go of it.
 struct qdq_paste;
 void qdq_paste_free(qdq_paste*);
 struct qdq_paste_closer {

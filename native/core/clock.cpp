@@ -16,19 +16,6 @@ constexpr uint64_t host_budget_us = 16'000, greedy_budget_us = 11'000;
 constexpr uint64_t slice = 1000;    // cycles between two looks at the host's clock
 constexpr double still_enough = 1;  // longer than a blinking display stays the same
 
-// Input waits for its moment between cycles, so that no key press is too short to be seen.
-void run(qdq_app& app, uint64_t cycles) {
-    while (cycles) {
-        const uint64_t part = std::min(cycles, input_due_in(app));
-        const uint64_t before = app.machine.sim->cycle_count;
-        sim_advance(*app.machine.sim, part);
-        app.clock.asleep = app.machine.sim->cycle_count == before;
-        app.clock.cycles += part;
-        cycles -= part;
-        input_deliver(app);
-    }
-}
-
 void pass_clock_time(sim_handle& sim, double seconds) {
     phineas_advance_cycles(sim,
                            static_cast<uint64_t>(std::lround(seconds * phineas_cycles_per_second)));
@@ -53,6 +40,19 @@ void follow_host_clock(qdq_app& app) {
 }
 }  // namespace
 
+// Input waits for its moment between cycles, so that no key press is too short to be seen.
+void qd_run(qdq_app& app, uint64_t cycles) {
+    while (cycles) {
+        const uint64_t part = std::min(cycles, input_due_in(app));
+        const uint64_t before = app.machine.sim->cycle_count;
+        sim_advance(*app.machine.sim, part);
+        app.clock.asleep = app.machine.sim->cycle_count == before;
+        app.clock.cycles += part;
+        cycles -= part;
+        input_deliver(app);
+    }
+}
+
 void qd_tick(qdq_app& app, double seconds) {
     auto& clock = app.clock;
     auto& sim = *app.machine.sim;
@@ -75,13 +75,13 @@ void qd_tick(qdq_app& app, double seconds) {
     while (true) {
         const uint64_t before = sim.cycle_count;
         if (greedy && !asleep && !sim_in_realtime(sim)) {
-            run(app, slice);
+            qd_run(app, slice);
         } else {
             const double speed = greedy || sim_in_realtime(sim) ? 1 : clock.speed;
             const double rate = sim.cycles_per_us * 1e6 * speed;  // cycles a second
             const auto cycles = static_cast<uint64_t>(std::min(left * rate, double{slice}));
             if (!cycles) break;
-            run(app, cycles);
+            qd_run(app, cycles);
             left -= static_cast<double>(cycles) / rate;
         }
         asleep = sim.cycle_count == before;

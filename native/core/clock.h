@@ -33,6 +33,9 @@ constexpr int default_speed = 2;
 // Runs the calculator for this much host time. A slow host drops what does not fit into a tick.
 void qd_tick(qdq_app& app, double seconds);
 
+// Runs it for so many word cycles at once, however long the host takes.
+void qd_run(qdq_app& app, uint64_t cycles);
+
 // The calculator sleeps, and only an input or its own clock will change that.
 bool qd_idle(const qdq_app& app);
 

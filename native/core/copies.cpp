@@ -29,6 +29,17 @@ std::unique_ptr<qdq_app> qd_open_copy(const qdq_app& app, std::string& error) {
     return start(std::move(copy), app.machine.definition_path, error);
 }
 
+std::unique_ptr<qdq_app> qd_open_twin(const qdq_app& app, std::string& error) {
+    const MachineSnapshot contents = snapshot_of(*app.machine.sim);
+    auto copy = qd_open_copy(app, error);
+    if (!copy) return nullptr;
+    sim_handle& sim = *copy->machine.sim;
+    restore_switches(sim, contents.switches);
+    if (!restore_modules(sim, contents, error) || !restore_contents(sim, contents, error))
+        return nullptr;
+    return copy;
+}
+
 std::unique_ptr<qdq_app> qd_open_hp41_preflight(const qdq_app& app, std::string& error) {
     auto copy = qd_open_copy(app, error);
     if (!copy || !restore_modules(*copy->machine.sim, snapshot_of(*app.machine.sim), error))

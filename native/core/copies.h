@@ -11,5 +11,7 @@ struct qdq_app;
 std::unique_ptr<qdq_app> qd_open_for_keyboard(const std::string& skin_path, std::string& error);
 // The same calculator, freshly reset, with its switches at their first positions.
 std::unique_ptr<qdq_app> qd_open_copy(const qdq_app&, std::string& error);
+// The same calculator with all that it holds, in the middle of whatever it does.
+std::unique_ptr<qdq_app> qd_open_twin(const qdq_app&, std::string& error);
 // The same HP-41, freshly reset, with its modules and their memory.
 std::unique_ptr<qdq_app> qd_open_hp41_preflight(const qdq_app&, std::string& error);

@@ -43,8 +43,8 @@ const std::map<int, std::vector<std::string_view>>& meanings() {
         {enter, {"ENTER↑", "SAVE↑", "="}},
         {'=', {"=", "ENTER↑", "SAVE↑"}},
         {backspace, {"←", "BSP", "CLx", "CL", "C"}},
-        {del, {"CLx", "CL", "CLR", "C", "←"}},
-        {escape, {"CLx", "CL", "C", "←"}},
+        {del, {"CLx", "CL", "CLR", "←", "C"}},
+        {escape, {"CLx", "CL", "←", "C"}},
         {'+', {"+"}},
         {'-', {"−"}},
         {'*', {"×"}},
@@ -111,6 +111,7 @@ const std::map<int, std::vector<std::string_view>>& meanings() {
         {'^', {"yˣ", "xʸ"}},
         {'_', {"CHS"}},
         {'|', {"R↓"}},
+        {'}', {"R↑"}},
         {'~', {"x≷y"}},
     };
     return table;

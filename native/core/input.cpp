@@ -62,6 +62,7 @@ void apply(qdq_app& app, const Input::Step& step) {
     const auto held = std::find(down.begin(), down.end(), step.key);
     if (step.pressed == (held != down.end())) return;
     if (step.pressed) {
+        app.input.last_key = step.key;
         dots_view_key(app, step.key);
         down.push_back(step.key);
     } else {
@@ -165,6 +166,29 @@ void qd_hold(qdq_app& app, int identity, const std::vector<int>& keys) {
         if (!is_held(input, key)) fresh.push_back(key);
     input.holders.push_back({identity, keys});
     for (int key : fresh) post(app, {key, true, key == fresh.front()});
+}
+
+void qd_press(qdq_app& app, const std::vector<int>& keys) {
+    constexpr double moment = 0.1;  // seconds
+    const auto cycles = static_cast<uint64_t>(app.machine.sim->cycles_per_us * 1e6 * moment);
+    qd_hold(app, held_by_paste, keys);
+    qd_run(app, cycles);
+    let_go(app, held_by_paste);
+    qd_run(app, cycles);
+    qd_finish_input(app);
+}
+
+void qd_finish_input(qdq_app& app) {
+    constexpr uint64_t look = 20;
+    constexpr uint64_t to_begin = 250;  // until the display is dark
+    constexpr uint64_t held = 1000;     // an HP-41 takes back what is held for longer
+    const auto& clock = app.clock;
+    const uint64_t end = clock.cycles + (app.machine.keys_down.empty() ? longest_work : held);
+    const auto begins = [&] {
+        return app.input.at_work_until > clock.cycles + longest_work - to_begin;
+    };
+    while (!app.input.waiting.empty() || (clock.cycles < end && (begins() || works(app))))
+        qd_run(app, look);
 }
 
 bool qd_holds(const qdq_app& app, int identity) {

@@ -44,6 +44,7 @@ struct Input {
     };
     std::optional<Grip> grip;
 
+    int last_key = 0;                // that was pressed
     unsigned touched = 0;            // how often a person pressed or entered something
     std::weak_ptr<const int> paste;  // the text that is being keyed in, if any
 };
@@ -58,6 +59,12 @@ void qd_key_release(qdq_app& app, int identity);
 // Holds keys of the calculator together.
 void qd_hold(qdq_app& app, int identity, const std::vector<int>& keys);
 bool qd_holds(const qdq_app& app, int identity);
+
+// Presses keys together for as long as a person would, but at once.
+void qd_press(qdq_app& app, const std::vector<int>& keys);
+// Lets the calculator deal with what was typed, at once. A program that still runs then goes on as
+// before.
+void qd_finish_input(qdq_app& app);
 
 // Lets go of everything that is held, at once.
 void qd_release(qdq_app& app);

@@ -130,7 +130,8 @@ std::optional<int> keymap::meant_by(int host_key, bool alphabetic) const {
         if (const auto key = find(meaning)) return key;
     if (host_key >= 'a' && host_key <= 'z')
         for (const auto& key : keys_)
-            if (!key.name.empty() && upper_case(key.name.front()) == upper_case(host_key))
+            if (!key.name.empty() && upper_case(key.name.front()) == upper_case(host_key) &&
+                key.name != "ENTER↑")  // where EEX is no key of its own, E is not ENTER
                 return key.code;
     return std::nullopt;
 }

@@ -33,6 +33,7 @@ struct Scanner {
 struct Mantissa {
     std::string digits;
     int before_mark = 0;
+    bool marked = false;
 };
 
 std::optional<Mantissa> read_mantissa(Scanner& in, char mark, char separator, std::string& error) {
@@ -73,6 +74,7 @@ std::optional<Mantissa> read_mantissa(Scanner& in, char mark, char separator, st
         error = no_number;
         return std::nullopt;
     }
+    number.marked = marked;
     if (!marked) number.before_mark = static_cast<int>(number.digits.size());
     if (grouped && !marked && !group_ends()) {
         error = bad_groups;
@@ -81,11 +83,12 @@ std::optional<Mantissa> read_mantissa(Scanner& in, char mark, char separator, st
     return number;
 }
 
-bool exponent_follows(Scanner& in) {
+// A display shows the exponent after blanks, and a radix mark before it. "12 34" is two numbers.
+bool exponent_follows(Scanner& in, bool marked) {
     const auto is_letter = [](char c) { return c == 'E' || c == 'e'; };
     const bool apart = in.skip_blanks();
     const char c = in.next();
-    if (!is_letter(c)) return apart && (is_digit(c) || c == '+' || c == '-');
+    if (!is_letter(c)) return apart && marked && (is_digit(c) || c == '+' || c == '-');
     in.step();
     in.skip_blanks();
     return true;
@@ -128,7 +131,7 @@ std::optional<uint64_t> qd_register_parse_real(std::string_view text, bool comma
     const auto number = read_mantissa(in, comma ? ',' : '.', comma ? '.' : ',', error);
     if (!number) return std::nullopt;
     int exponent = 0;
-    if (exponent_follows(in)) {
+    if (exponent_follows(in, number->marked)) {
         const auto given = read_exponent(in, error);
         if (!given) return std::nullopt;
         exponent = *given;

@@ -34,6 +34,9 @@ TEST(Keymap, PressesKeysBySenseOrByLetter) {
         {"16c", semantic, 'c', "C"},      // a digit
         {"16c", semantic, 'f', "F"},
         {"16c", semantic, host_key::tab, "f"},
+        {"16c", semantic, host_key::del, "←"},
+        {"16c", semantic, host_key::escape, "←"},
+        {"38e", semantic, 'e', ""},  // its EEX is g CHS
         {"67", semantic, 'a', "A"},
         {"67", semantic, 'e', "EEX"},
         {"67", alphabetic, 'e', "E"},
@@ -67,7 +70,8 @@ TEST(Keymap, KnowsKeyCodes) {
         {"41cv", "ON", 1},     {"41cv", "ALPHA", 4}, {"41cv", "←", 44},    {"41cv", "R/S", 84},
         {"15c", "÷", 10},      {"15c", "0", 47},     {"15c", "+", 40},     {"97", "9", -34},
         {"97", "ENTER↑", -21}, {"97", "R/S", 51},    {"38e", "SST", 0},    {"55", "SST", 25},
-        {"67", "GTO", 22},     {"19c", "RCL", 55},   {"65", "ENTER↑", 41},
+        {"67", "GTO", 22},     {"19c", "RCL", 55},   {"65", "ENTER↑", 41}, {"10c", "4", 27},
+        {"95c", "−", 49},      {"95c", "SST", 54},   {"95c", "Σ+", 67},
     };
     for (const auto& c : cases)
         EXPECT_EQ(qd_keymap_find(c.model)->find(c.name).value_or(0), c.code) << c.model << c.name;

@@ -120,6 +120,8 @@ TEST(Numbers, LeaveTheDisplayAsTheyCanComeBack) {
         {"  1,234.50 ", "1,234.50"},
         {" 6.020000 23", "6.020000E23"},
         {"-1.5     -07", "-1.5E-07"},
+        {"-1.000000-12", "-1.000000E-12"},
+        {"3.14_       ", "3.14"},
         {"      FF h", "FF h"},
         {"HELLO WORLD", "HELLOWORLD"},
         {"  Error 0", "Error0"},

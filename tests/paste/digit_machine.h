@@ -4,11 +4,8 @@
 
 #include <gtest/gtest.h>
 
-#include "../core/mini_calculator.h"
-#include "assemble.h"
+#include "../displays/programs.h"
 #include "core/calculator.h"
-#include "engine/memory.h"
-#include "engine/tables.h"
 
 namespace digit_machine {
 
@@ -93,7 +90,8 @@ inline std::string definition() {
            "<chip id='rom_0_anode_driver' type='woodstock_rom_anode_driver'>"
            "<inst_clock freq='196000'/><chargen type='segment' count='7'>" +
            characters +
-           "</chargen><memory addr_space='data' base_addr='0' size='16'/></chip>"
+           "</chargen><memory addr_space='data' base_addr='0' size='16'/>"
+           "<memory addr_space='inst' base_addr='0' size='4096'/></chip>"
            "<chip id='act' type='woodstock_act'/><keyboard>" +
            keys + "</keyboard></calcdef>";
 }
@@ -114,14 +112,10 @@ inline std::string face() {
 
 inline std::unique_ptr<qdq_app> open(const MiniCalculator& place) {
     place.write("mini/mini.face", face());
-    place.write("mini/mini.qcf", definition());
+    install_program(place, definition(), microcode);
     std::string error;
     auto app = qd_open(place.path(), error);
     EXPECT_TRUE(app) << error;
-    if (!app) return nullptr;
-    for (const auto& line : assemble(microcode, *find_instruction_set(arch_woodstock), error))
-        sim_write_rom(*app->machine.sim, 0, line.address, line.word);
-    EXPECT_EQ(error, "");
     return app;
 }
 

@@ -24,16 +24,6 @@ void press(qdq_app& app, std::initializer_list<const char*> names) {
         run(app, 0.2);
     }
 }
-PasteState finish(Paste& paste, qdq_app& app, double& clock, double most = 60) {
-    auto state = PasteState::goes_on;
-    for (const double end = clock + most * 1000; state == PasteState::goes_on && clock < end;) {
-        qd_tick(app, frame);
-        clock += frame * 1000;
-        state = qd_paste_tick(paste, app, clock);
-    }
-    return state;
-}
-
 class PasteIntoRpn : public testing::Test {
 protected:
     void SetUp() override {
@@ -46,8 +36,7 @@ protected:
         std::string error;
         const auto job = qd_paste_begin(*app, text, error);
         if (!job) return error;
-        double clock = 0;
-        if (finish(*job, *app, clock) != PasteState::done) return job->reason;
+        EXPECT_EQ(qd_paste_tick(*job, *app, 0), PasteState::done);
         EXPECT_TRUE(app->machine.keys_down.empty());
         return shown(*app);
     }
@@ -93,41 +82,43 @@ TEST_F(PasteIntoRpn, HoldsAtEverySpeed) {
     }
 }
 
-TEST_F(PasteIntoRpn, StopsWhenSomethingElseHappens) {
+// X and Y are what they would be if the number had been typed alone.
+TEST_F(PasteIntoRpn, GivesTheNumberWhateverTheCalculatorWaitsFor) {
     const struct {
-        const char* reason;
-        void (*happens)(qdq_app&);
+        std::initializer_list<const char*> keys;
+        const char* text;
+        const char* after_plus;
     } cases[] = {
-        {"Manual key input interrupted the paste.",
-         [](qdq_app& app) {
-             qd_key(app, 7, '3');
-             qd_key_release(app, 7);
-         }},
-        {"Calculator paused or reached a breakpoint.", [](qdq_app& app) { qd_pause(app); }},
-        {"Calculator state was restored or reset.", [](qdq_app& app) { qd_reset(app); }},
-        {"Calculator I/O became busy.", [](qdq_app& app) { app.machine.sim->io_pause = true; }},
-        {"Calculator mode or display changed.",
-         [](qdq_app& app) { sim_set_switch(*app.machine.sim, 1, 1); }},
+        {{"1", "0", "ENTER↑"}, "3.141592653", "13.14159265"},
+        {{"1", "0", "ENTER↑", "2", "×"}, "5", "25.00000000"},
+        {{"1", ".", "2"}, "3.4", "4.600000000"},
+        {{"2", "EEX"}, "3", "5.000000000"},
+        {{"8", "ENTER↑", "0", "÷"}, "0.5", "0.500000000"},  // an error, and 0 stays in X
+        {{"5", "STO"}, "5", "10.00000000"},
+        {{"0", "ENTER↑", "RCL"}, "0", "0.000000000"},
+        {{"7", "FIX"}, "12", "19.00000000"},
     };
     for (const auto& c : cases) {
         SetUp();
-        std::string error;
-        const auto job = qd_paste_begin(*app, "123456", error);
-        ASSERT_TRUE(job) << error;
-        EXPECT_FALSE(qd_paste_begin(*app, "1", error));
-        EXPECT_EQ(error, "A paste is already in progress.");
-        double clock = 0;
-        ASSERT_EQ(finish(*job, *app, clock, 0.2), PasteState::goes_on);
-        c.happens(*app);
-        EXPECT_EQ(finish(*job, *app, clock), PasteState::stopped);
-        EXPECT_EQ(job->reason, c.reason);
-        EXPECT_EQ(qd_paste_tick(*job, *app, clock), PasteState::over);
-        app->machine.sim->io_pause = false;
-        sim_start(*app->machine.sim);
-        run(*app, 0.2);
-        EXPECT_TRUE(app->machine.keys_down.empty()) << c.reason;
-        EXPECT_TRUE(qd_paste_begin(*app, "1", error)) << error;
+        press(*app, c.keys);
+        EXPECT_EQ(paste(c.text).find_first_of("Tt"), std::string::npos) << c.text;
+        press(*app, {"+"});
+        EXPECT_EQ(shown(*app), c.after_plus) << c.text;
+        press(*app, {"RCL", "5"});
+        EXPECT_EQ(shown(*app), "0.000000000") << c.text << " went to a memory";
     }
+}
+
+TEST_F(PasteIntoRpn, ComesAfterWhatWasTypedJustBefore) {
+    int id = 0;
+    for (const char key : std::string("2\r3*")) {
+        qd_key(*app, ++id, key);
+        qd_key_release(*app, id);
+    }
+    EXPECT_EQ(paste("4"), "4");
+    qd_key(*app, ++id, '+');
+    qd_finish_input(*app);  // the key is still held
+    EXPECT_EQ(qd_display_value(*app), "10.00000000");
 }
 
 TEST_F(PasteIntoRpn, WantsACalculatorThatIsReady) {
@@ -136,61 +127,94 @@ TEST_F(PasteIntoRpn, WantsACalculatorThatIsReady) {
     qd_key_release(*app, 1);
     run(*app, 0.2);
     press(*app, {"ON"});
+    EXPECT_EQ(shown(*app), "");
     EXPECT_EQ(paste("1"), "The calculator shows nothing. Turn it on, or wait until it is ready.");
-    press(*app, {"ON", "STO"});
-    EXPECT_EQ(paste("123"), "Calculator mode or display changed.") << "1 went to STO";
+    press(*app, {"ON"});
+    EXPECT_EQ(shown(*app), "7.000000000") << "and nothing was pressed";
     qd_pause(*app);
     EXPECT_EQ(paste("1"), "Open and resume the calculator before pasting.");
 }
 
-TEST(Paste, LosesNoDigitOnASlowCalculator) {
+TEST(Paste, DisturbsNoRunningProgram) {
     const MiniCalculator place;
-    const auto app = digit_machine::open(place);
-    ASSERT_TRUE(app);
-    run(*app, 0.3);
-    ASSERT_EQ(shown(*app), "0");
-    std::string typed;
-    for (const auto& speed : speeds) {
-        ASSERT_TRUE(qd_set_speed(*app, speed.factor));
-        std::string error;
-        const auto job = qd_paste_begin(*app, "7", error);
-        ASSERT_TRUE(job) << error;
-        double clock = 0;
-        EXPECT_EQ(finish(*job, *app, clock), PasteState::done) << job->reason;
-        typed += "7";
-        EXPECT_EQ(shown(*app), typed) << speed.label;
-    }
-    std::string error;
-    const auto job = qd_paste_begin(*app, "11223", error);
-    ASSERT_TRUE(job) << error;
-    double clock = 0;
-    EXPECT_EQ(finish(*job, *app, clock), PasteState::done) << job->reason;
-    EXPECT_EQ(shown(*app), typed + "11223");
-    EXPECT_FALSE(qd_paste_begin(*app, "1.5", error));
-    EXPECT_EQ(error, "This calculator has no key \".\".");
+    std::string busy = MiniCalculator::definition, error;
+    busy.replace(busy.find("0x060"), 5, "0x3BB");  // back to the start in place of sleep
+    place.write("mini/mini.qcf", busy);
+    const auto app = qd_open(place.path(), error);
+    ASSERT_TRUE(app) << error;
+    qd_key(*app, 1, '7');
+    run(*app, 0.2);
+    qd_key_release(*app, 1);
+    run(*app, 0.2);
+    EXPECT_FALSE(qd_paste_begin(*app, "7", error));
+    EXPECT_EQ(error, "The calculator is busy. Wait until it is done, or stop its program.");
 }
 
-// A machine with a keyboard for text gets the text itself.
-TEST_F(PasteIntoRpn, TypesTextWhereTheMachineTakesIt) {
-    static std::u32string typed;
-    static int patience;
-    typed.clear();
-    patience = 3;
-    auto& typewriter = sockets().typewriter;
-    typewriter = {[](const qdq_app&) { return true; },
-                  [](qdq_app&, char32_t c) {
-                      if (patience-- <= 0 && c == U'!') return false;
-                      typed += c;
-                      return true;
-                  }};
-    std::string error;
-    const auto job = qd_paste_begin(*app, "10 A=π!", error);
-    ASSERT_TRUE(job) << error;
-    double clock = 0;
-    EXPECT_EQ(finish(*job, *app, clock), PasteState::stopped);
-    typewriter = {};
-    EXPECT_EQ(typed, U"10 A=π");
-    EXPECT_EQ(job->reason, "The HP-75C stopped accepting text. Press EDIT (F4) and try again.");
-    EXPECT_NEAR(clock, 2000, 50);
+TEST(Paste, LosesNoDigitOnASlowCalculator) {
+    const MiniCalculator place;
+    for (const auto& speed : speeds) {
+        const auto app = digit_machine::open(place);
+        ASSERT_TRUE(app);
+        run(*app, 0.3);
+        ASSERT_TRUE(qd_set_speed(*app, speed.factor));
+        std::string error;
+        EXPECT_TRUE(qd_paste_begin(*app, "1122334455", error)) << error;
+        EXPECT_EQ(shown(*app), "1122334455") << speed.label;
+        EXPECT_FALSE(qd_paste_begin(*app, "6", error)) << "it has no key that ends an entry";
+        EXPECT_EQ(error,
+                  "The calculator would not take this as a number now. Finish or cancel what it "
+                  "waits for, leave program mode, and paste again.");
+        EXPECT_EQ(shown(*app), "1122334455");
+        EXPECT_FALSE(qd_paste_begin(*app, "1.5", error));
+        EXPECT_EQ(error, "This calculator has no key \".\".");
+    }
+}
+
+// A machine with a keyboard for text gets the text itself, as fast as it takes it.
+class PasteText : public PasteIntoRpn {
+protected:
+    void SetUp() override {
+        PasteIntoRpn::SetUp();
+        typed.clear();
+        sockets().typewriter = {[](const qdq_app&) { return true; },
+                                [](qdq_app&, char32_t c) {
+                                    if (c == U'!') return false;
+                                    typed += c;
+                                    return true;
+                                }};
+    }
+    void TearDown() override { sockets().typewriter = {}; }
+    static inline std::u32string typed;
+};
+
+TEST_F(PasteText, TypesItAndSaysWhyItStops) {
+    const struct {
+        const char* reason;
+        void (*happens)(qdq_app&);
+    } cases[] = {
+        {"The HP-75C stopped accepting text. Press EDIT (F4) and try again.", [](qdq_app&) {}},
+        {"Manual key input interrupted the paste.",
+         [](qdq_app& app) {
+             qd_key(app, 7, '3');
+             qd_key_release(app, 7);
+         }},
+        {"Calculator paused or reached a breakpoint.", [](qdq_app& app) { qd_pause(app); }},
+        {"Calculator state was restored or reset.", [](qdq_app& app) { qd_reset(app); }},
+        {"Calculator I/O became busy.", [](qdq_app& app) { app.machine.sim->io_pause = true; }},
+    };
+    for (const auto& c : cases) {
+        SetUp();
+        std::string error;
+        const auto job = qd_paste_begin(*app, "10 A=π!", error);
+        ASSERT_TRUE(job) << error;
+        EXPECT_FALSE(qd_paste_begin(*app, "1", error));
+        EXPECT_EQ(error, "A paste is already in progress.");
+        ASSERT_EQ(qd_paste_tick(*job, *app, 5), PasteState::goes_on);
+        EXPECT_EQ(typed, U"10 A=π");
+        c.happens(*app);
+        EXPECT_EQ(qd_paste_tick(*job, *app, 2010), PasteState::stopped);
+        EXPECT_EQ(job->reason, c.reason);
+        EXPECT_EQ(qd_paste_tick(*job, *app, 2020), PasteState::over);
+    }
 }
 }  // namespace

@@ -12,7 +12,8 @@ QKeyEvent event(int key, Qt::KeyboardModifiers modifiers = {}, const char* text 
 }
 
 TEST(HostKeys, HaveTheNumbersThatCalculatorsKnow) {
-    const Qt::KeyboardModifiers none, shift = Qt::ShiftModifier, control = Qt::ControlModifier;
+    const Qt::KeyboardModifiers none, shift = Qt::ShiftModifier, control = Qt::ControlModifier,
+                                      alt = Qt::AltModifier, super = Qt::MetaModifier;
     const struct {
         const char* name;
         QKeyEvent event;
@@ -23,6 +24,10 @@ TEST(HostKeys, HaveTheNumbersThatCalculatorsKnow) {
         {"a capital", event(Qt::Key_A, shift, "A"), 'a', 'a'},
         {"an accented letter", event(Qt::Key_Eacute, none, "é"), 0, 0},
         {"a control character", event(Qt::Key_A, control, "\x01"), 0, 0},
+        {"Ctrl++", event(Qt::Key_Plus, control, "+"), 0, '+'},
+        {"Alt+7", event(Qt::Key_7, alt, "7"), 0, 0},
+        {"Super+Space", event(Qt::Key_Space, super, " "), 0, 0},
+        {"Ctrl+`", event(Qt::Key_QuoteLeft, control, "`", 49), 0, '`'},
         {"the key left of 1", event(Qt::Key_AsciiCircum, none, "^", 49), 96, 96},
         {"Enter", event(Qt::Key_Enter, none, "\r"), 13, 13},
         {"Tab", event(Qt::Key_Tab, none, "\t"), 9, 9},

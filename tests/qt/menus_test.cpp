@@ -14,6 +14,7 @@
 #include <QTest>
 
 #include "core/mini_calculator.h"
+#include "core/sockets.h"
 #include "face_widget.h"
 #include "main_window.h"
 #include "settings.h"
@@ -81,9 +82,6 @@ TEST_F(Menus, PasteAndCopyNumbers) {
     open();
     QGuiApplication::clipboard()->setText(" -12.5 ");
     choose("Paste as entry into X");
-    EXPECT_EQ(window->windowTitle(), "Pasting into calculator - Escape or other input cancels");
-    EXPECT_TRUE(
-        QTest::qWaitFor([&] { return !window->windowTitle().startsWith("Pasting"); }, 20000));
     EXPECT_EQ(said(), "");
     EXPECT_EQ(copied("Copy Display as Value"), "-12.5");
     EXPECT_TRUE(copied("Copy Display as Text (visible digits)").contains("12.5"));
@@ -91,22 +89,37 @@ TEST_F(Menus, PasteAndCopyNumbers) {
     EXPECT_EQ(QGuiApplication::clipboard()->image().width(), qdq_width(face->app()));
 }
 
-TEST_F(Menus, StopPastingForOtherInput) {
+// Nobody can type into a paste, or copy half of what was typed.
+TEST_F(Menus, PasteAndCopyBetweenKeys) {
     open();
-    QGuiApplication::clipboard()->setText("1234567");
+    QGuiApplication::clipboard()->setText("1.2E-12");
+    for (const int key : {Qt::Key_5, Qt::Key_Return}) QTest::keyClick(face, Qt::Key(key));
     choose("Paste as entry into X");
+    QTest::keyClick(face, Qt::Key_Asterisk);
+    EXPECT_EQ(copied("Copy Display as Value"), "6.000000E-12");
+    choose("Paste as entry into X");
+    QTest::keyPress(face, Qt::Key_Plus);
+    EXPECT_EQ(copied("Copy Display as Value"), "1.200000E-11") << "the key is still down";
+}
+
+TEST_F(Menus, StopTypingATextForOtherInput) {
+    open();
+    sockets().typewriter = {[](const qdq_app&) { return true; },
+                            [](qdq_app&, char32_t) { return false; }};
+    QGuiApplication::clipboard()->setText("10 PRINT");
+    choose("Paste as entry into X");
+    EXPECT_EQ(window->windowTitle(), "Pasting into calculator - Escape or other input cancels");
     QTest::keyClick(face, Qt::Key_5);
     EXPECT_FALSE(window->windowTitle().startsWith("Pasting"));
     EXPECT_EQ(said(), "");
 
-    while (!qdq_idle(face->app())) face->step(0.01);
     choose("Paste as entry into X");
-    EXPECT_TRUE(window->windowTitle().startsWith("Pasting"));
     QWidget other;
     other.show();
     other.activateWindow();
     EXPECT_TRUE(QTest::qWaitFor([&] { return !window->windowTitle().startsWith("Pasting"); }));
     EXPECT_EQ(said(), "Paste cancelled. Any input already entered remains on the calculator.");
+    sockets().typewriter = {};
 }
 
 TEST_F(Menus, SayWhyNothingIsPasted) {
