@@ -7,8 +7,8 @@
 
 struct qdq_app;
 
-// Lets the calculator deal with the keys that were typed, at once. A program that still runs then is
-// not waited for.
+// Lets the calculator deal with the keys that were typed, at once. A program that still runs then
+// is not waited for.
 void qdq_finish_input(qdq_app*);
 
 // The display as a number that other programs read and that can be pasted again: "6.02E23" where it
