@@ -180,15 +180,15 @@ void qd_press(qdq_app& app, const std::vector<int>& keys) {
 
 void qd_finish_input(qdq_app& app) {
     constexpr uint64_t look = 20;
-    constexpr uint64_t to_begin = 250;  // until the display is dark
-    constexpr uint64_t held = 1000;     // an HP-41 takes back what is held for longer
-    const auto& clock = app.clock;
-    const uint64_t end = clock.cycles + (app.machine.keys_down.empty() ? longest_work : held);
-    const auto begins = [&] {
-        return app.input.at_work_until > clock.cycles + longest_work - to_begin;
+    constexpr uint64_t begins = 250;  // by then the display is dark
+    constexpr uint64_t held = 1000;   // an HP-41 takes back what is held for longer
+    const auto since_last = [&] {
+        return app.clock.cycles + longest_work - app.input.at_work_until;
     };
-    while (!app.input.waiting.empty() || (clock.cycles < end && (begins() || works(app))))
-        qd_run(app, look);
+    const auto is_busy = [&] {
+        return works(app) && (app.machine.keys_down.empty() || since_last() < held);
+    };
+    while (!app.input.waiting.empty() || since_last() < begins || is_busy()) qd_run(app, look);
 }
 
 bool qd_holds(const qdq_app& app, int identity) {

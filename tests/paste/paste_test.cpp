@@ -121,6 +121,22 @@ TEST_F(PasteIntoRpn, ComesAfterWhatWasTypedJustBefore) {
     EXPECT_EQ(qd_display_value(*app), "10.00000000");
 }
 
+// Copying comes at any moment, and behind any number of keys.
+TEST_F(PasteIntoRpn, WaitsForTheLastKey) {
+    for (int ticks = 0; ticks < 30; ++ticks) {
+        int id = 0;
+        for (const char key : std::string("2\r3*4+")) {
+            qd_key(*app, ++id, key);
+            if (key != '+') qd_key_release(*app, id);
+        }
+        run(*app, ticks * frame);
+        if (ticks % 2) qd_key_release(*app, id);
+        qd_finish_input(*app);
+        EXPECT_EQ(qd_display_value(*app), "10.00000000") << ticks;
+        qd_key_release(*app, id);
+    }
+}
+
 TEST_F(PasteIntoRpn, WantsACalculatorThatIsReady) {
     qd_key(*app, 1, '7');
     EXPECT_EQ(paste("1"), "Release keys and finish the card transaction before pasting.");
