@@ -6,6 +6,7 @@ namespace {
 
 constexpr int mantissa_digits = 10;
 constexpr uint64_t smallest_mantissa = 1'000'000'000;
+constexpr int largest_exponent = 99;
 constexpr int scientific_digits = 7;  // the exponent takes the other three places
 
 uint64_t power_of_ten(int n) {
@@ -48,7 +49,10 @@ bool put_fixed(qd_y_places& places, const qd_y_format& format, qd_y_real real) {
 
 void put_scientific(qd_y_places& places, const qd_y_format& format, qd_y_real real, int digits,
                     bool engineering) {
-    qd_y_round(real, digits);
+    qd_y_real rounded = real;
+    qd_y_round(rounded, digits);
+    // Cut where rounding would need a third digit of the exponent.
+    if (rounded.exponent <= largest_exponent) real = rounded;
     const int whole = engineering ? ((real.exponent % 3) + 3) % 3 + 1 : 1;
     put_digits(places, format, real, real.exponent, whole, std::max(digits - whole, 0), false);
     const int exponent = real.exponent - (whole - 1), size = std::abs(exponent);

@@ -22,6 +22,64 @@ qd_point press_travel(const qd_face& face, const qd_face_xform& xform, const qd_
     return {key->travel.x * xform.scale_x, key->travel.y * xform.scale_y};
 }
 
+// Where a drawing lies on one axis, with the move of its Compact group.
+struct reach {
+    double start, end;
+    bool across(const qd_compact_band& band) const {
+        return band.line && start < band.end() && end > band.start;
+    }
+    bool within(const qd_compact_band& band) const {
+        return across(band) && start >= band.start && end <= band.end();
+    }
+    bool behind(const qd_compact_band& band) const { return band.line && start >= band.end(); }
+};
+
+struct reaches {
+    reach x, y;
+};
+
+// Key artwork goes where its key goes, whatever of it sticks out.
+reaches reach_of(const qd_face& face, const qd_face_item& item) {
+    const qd_point move = group_move(face, item.group);
+    const auto moved = [&](double left, double top, double right, double bottom) {
+        return reaches{{left + move.x, right + move.x}, {top + move.y, bottom + move.y}};
+    };
+    if (item.key_art)
+        for (const qd_face_key& key : face.keys)
+            if (key.code == item.key_code)
+                return moved(key.hit.x, key.hit.y, key.hit.right(), key.hit.bottom());
+    if (item.kind != QD_ITEM_PATH || item.points.empty())
+        return moved(std::min(item.x, item.x + item.w), std::min(item.y, item.y + item.h),
+                     std::max(item.x, item.x + item.w), std::max(item.y, item.y + item.h));
+    const auto by_x = [](const auto& a, const auto& b) { return a.x < b.x; };
+    const auto by_y = [](const auto& a, const auto& b) { return a.y < b.y; };
+    const auto [left, right] = std::minmax_element(item.points.begin(), item.points.end(), by_x);
+    const auto [top, bottom] = std::minmax_element(item.points.begin(), item.points.end(), by_y);
+    return moved(left->x, top->y, right->x, bottom->y);
+}
+
+// Takes the removed bands out of a drawing that lies across them.
+void cut_bands(const qd_face& face, const reaches& at, qd_face_item& item) {
+    const qd_point move = group_move(face, item.group);
+    const auto cut_axis = [&](const qd_compact_band& band, double moved, double& start,
+                              double& length, auto... coordinates) {
+        const auto without = [&](double& value) {
+            value -= std::clamp(value + moved - band.start, 0.0, band.length);
+        };
+        double end = start + length;
+        without(start);
+        without(end);
+        length = end - start;
+        for (qd_path_point& point : item.points) (without(point.*coordinates), ...);
+    };
+    if (at.x.across(face.band_x))
+        cut_axis(face.band_x, move.x, item.x, item.w, &qd_path_point::x, &qd_path_point::c1x,
+                 &qd_path_point::c2x);
+    if (at.y.across(face.band_y))
+        cut_axis(face.band_y, move.y, item.y, item.h, &qd_path_point::y, &qd_path_point::c1y,
+                 &qd_path_point::c2y);
+}
+
 // The point about which an item keeps its shape.
 std::optional<qd_point> fixed_point(const qd_face& face, const qd_face_xform& xform,
                                     const qd_face_item& item) {
@@ -96,8 +154,9 @@ void hold_line_anchors(const qd_face_item& item, const qd_face_xform& xform,
     placed.h += correction(second.y, item.y + item.h, surplus_y) - start_y;
 }
 
-qd_layout_item place_item(const qd_face& face, qd_face_layout& layout, size_t index) {
-    const qd_face_item& item = face.items[index];
+// `removed`: how much the Compact view took out before the item.
+qd_layout_item place_item(const qd_face& face, qd_face_layout& layout, const qd_face_item& item,
+                          size_t index, qd_point removed) {
     const qd_face_xform& xform = layout.xform;
 
     qd_layout_item placed;
@@ -125,8 +184,8 @@ qd_layout_item place_item(const qd_face& face, qd_face_layout& layout, size_t in
     // A design point p lies at p * scale + base.
     const qd_point move = group_move(face, item.group);
     const qd_point travel = press_travel(face, xform, item);
-    qd_point base{move.x * xform.scale_x + xform.offset_x + travel.x,
-                  move.y * xform.scale_y + xform.offset_y + travel.y};
+    qd_point base{(move.x - removed.x) * xform.scale_x + xform.offset_x + travel.x,
+                  (move.y - removed.y) * xform.scale_y + xform.offset_y + travel.y};
     qd_point scale{xform.scale_x, xform.scale_y};
     if (const auto fixed = fixed_point(face, xform, item)) {
         placed.uniform = true;
@@ -164,6 +223,15 @@ qd_layout_item place_item(const qd_face& face, qd_face_layout& layout, size_t in
     return placed;
 }
 
+// The last item placed refers to the points of an item that ends.
+void keep_points(qd_face_layout& layout, qd_face_item& item) {
+    auto& points = layout.items.back().points;
+    if (item.points.empty() || points.data() != item.points.data()) return;
+    layout.path_points.push_back(
+        std::make_shared<const std::vector<qd_path_point>>(std::move(item.points)));
+    points = *layout.path_points.back();
+}
+
 }  // namespace
 
 void place_items(const qd_face& face, qd_face_layout& layout) {
@@ -173,12 +241,24 @@ void place_items(const qd_face& face, qd_face_layout& layout) {
         if (index == face.printhead->first_item) layout.printhead->first_item = layout.items.size();
         if (index == face.printhead->end_item) layout.printhead->end_item = layout.items.size();
     };
+    const bool has_bands = face.compact && (face.band_x.line || face.band_y.line);
     layout.items.reserve(face.items.size());
     for (size_t i = 0; i < face.items.size(); i++) {
         mark_printhead(i);
         const auto group = static_cast<size_t>(face.items[i].group);
         if (face.compact && face.groups[group].hidden) continue;
-        layout.items.push_back(place_item(face, layout, i));
+        if (!has_bands) {
+            layout.items.push_back(place_item(face, layout, face.items[i], i, {}));
+            continue;
+        }
+        const reaches at = reach_of(face, face.items[i]);
+        if (at.x.within(face.band_x) || at.y.within(face.band_y)) continue;
+        qd_face_item item = face.items[i];
+        cut_bands(face, at, item);
+        layout.items.push_back(place_item(face, layout, item, i,
+                                          {at.x.behind(face.band_x) ? face.band_x.length : 0,
+                                           at.y.behind(face.band_y) ? face.band_y.length : 0}));
+        keep_points(layout, item);
     }
     mark_printhead(face.items.size());
 }

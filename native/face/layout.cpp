@@ -33,16 +33,11 @@ qd_rect map_cover(const qd_box& box, const qd_face_xform& xform, int width, int 
 
 void place_crop(const qd_face& face, qd_face_layout& layout) {
     if (!face.compact || !face.crop) return;
-    const qd_face_xform& xform = layout.xform;
     qd_box crop = *face.crop;
     crop.w -= face.band_x.length;
     crop.h -= face.band_y.length;
     layout.compact = true;
-    layout.crop_rect = map_box(crop, xform);
-    layout.band_x_px = to_pixel(face.band_x.start * xform.scale_x + xform.offset_x);
-    layout.band_y_px = to_pixel(face.band_y.start * xform.scale_y + xform.offset_y);
-    layout.band_x_length_px = face.band_x.length * xform.scale_x;
-    layout.band_y_length_px = face.band_y.length * xform.scale_y;
+    layout.crop_rect = map_box(crop, layout.xform);
 }
 
 void place_keys(const qd_face& face, qd_face_layout& layout) {

@@ -100,8 +100,6 @@ struct qd_face_layout {
     // The Compact view.
     bool compact = false;
     qd_rect crop_rect;
-    int band_x_px = 0, band_y_px = 0;  // where the removed bands were
-    double band_x_length_px = 0, band_y_length_px = 0;
 };
 
 // For a window's picture, 64 to 8192 pixels a side. Nothing when the display's digits do not fit.

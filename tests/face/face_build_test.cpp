@@ -134,6 +134,31 @@ TEST(FaceLayout, TheCompactViewLeavesOutHiddenGroupsAndBands) {
     EXPECT_EQ(cut->display_rect.y, 10);
 }
 
+TEST(FaceLayout, TheCompactViewIsThePictureWithoutItsBands) {
+    const std::string across =
+        "rect 10 70 100 40 fill #00ff00\n"
+        "path #0000ff M 120 60 L 140 60 L 140 199 L 120 199 L 120 60\n"
+        "rect 150 78 20 6 fill #ffffff\n";
+    const auto face = load_face_text(rich_face + across +
+                                     "compact 0 0 200 200\n"
+                                     "compact-collapse y 75 15\n");
+    const auto picture = [&](int height, std::optional<int> pressed) {
+        const auto layout = qd_face_resolve(*face, 200, height);
+        Picture all(200, height);
+        EXPECT_TRUE(pressed ? qd_face_paint_key(*face, *layout, *pressed, all)
+                            : qd_face_paint(*face, *layout, all));
+        return all;
+    };
+    for (const std::optional<int> pressed :
+         {std::optional<int>(), std::optional(face->keys[0].code)}) {
+        face->compact = false;
+        Picture whole = picture(200, pressed);
+        whole.pixels.erase(whole.pixels.begin() + 75 * 200, whole.pixels.begin() + 90 * 200);
+        face->compact = true;
+        EXPECT_EQ(picture(185, pressed).pixels, whole.pixels);
+    }
+}
+
 TEST(FaceBuild, PressedKeysAndSwitchPositions) {
     OpenedSkin skin(rich_face);
     ASSERT_TRUE(skin.shown) << skin.message;
