@@ -34,15 +34,19 @@ bool runs_program(qdq_app& copy) {
 // Other keys than these make another number. An error, or a key such as STO, swallows a digit and
 // leaves an X that may look like the number; it would look the same after any other digit.
 bool takes(const qdq_app& app, const Presses& before, const NumberEntry& number,
-           const NumberEntry& other) {
-    std::string ignored;
-    const auto copy = qd_open_twin(app, ignored), control = qd_open_twin(app, ignored);
-    if (!copy || !control) return false;
-    press_all(*control, before);
-    press_all(*control, other.presses);
-    press_all(*copy, before);
-    press_all(*copy, number.presses);
-    if (!shows(*control, other) || !shows(*copy, number)) return false;
+           const std::optional<NumberEntry>& other) {
+    const auto shown_by_copy = [&](const NumberEntry& entry) {
+        std::string ignored;
+        auto copy = qd_open_twin(app, ignored);
+        if (!copy) return copy;
+        press_all(*copy, before);
+        press_all(*copy, entry.presses);
+        if (!shows(*copy, entry)) copy.reset();
+        return copy;
+    };
+    if (other && !shown_by_copy(*other)) return false;
+    const auto copy = shown_by_copy(number);
+    if (!copy) return false;
     // In program mode some calculators show a digit's code, which looks like the digit.
     const auto enter = enter_key(app);
     if (enter.empty()) return true;
@@ -68,8 +72,9 @@ bool enter_number(qdq_app& app, const NumberEntry& number, std::string& error) {
         error = "The calculator is busy. Wait until it is done, or stop its program.";
         return false;
     }
-    const auto other = plan_entry(app, number.real || number.digits != "0" ? "0" : "1", error);
-    if (!other) return false;
+    std::string none;
+    const bool zero = number.digits.empty() ? number.real == 0 : number.digits == "0";
+    const auto other = plan_entry(app, zero ? "1" : "0", none);
 
     std::vector<Presses> ways{{}};
     if (const auto enter = enter_key(app); !enter.empty() && !waits_after_shift(app))

@@ -51,13 +51,7 @@ TEST(Menus, WorkTheCalculator) {
     qdq_tick(app.get(), 0.2);
     qdq_key_release(app.get(), 1);
     qdq_tick(app.get(), 0.2);
-    const auto paste = qdq_paste_begin(app.get(), "7", message);
-    ASSERT_TRUE(paste) << message;
-    int state = 1;
-    for (double ms = 0; state == 1 && ms < 2000; ms += 16) {
-        qdq_tick(app.get(), 0.016);
-        state = qdq_paste_tick(paste.get(), app.get(), ms);
-    }
-    EXPECT_EQ(state, 2) << qdq_paste_reason(paste.get());
+    EXPECT_FALSE(qdq_paste_begin(app.get(), "1.5", message));
+    EXPECT_EQ(message, "This calculator has no key \"1\".");
 }
 }  // namespace

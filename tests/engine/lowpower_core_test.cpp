@@ -115,7 +115,7 @@ INSTANTIATE_TEST_SUITE_P(
         flow_case{"GOTO 0x234", 0x5234, 2}, flow_case{"CALL 0x7FF", 0x57FF, 2},
         flow_case{"BRA 5", 0x105, 2}, flow_case{"BRA -2", 0xFE, 2}, flow_case{"BRW", 0x121, 2},
         flow_case{"CALLW", 0x5120, 2}, flow_case{"MOVWF PCL", 0x5120, 2},
-        flow_case{"ADDWF PCL,F", 0x5120, 2}, flow_case{"INCFSZ 0x26,F\nGOTO 0", 0x102, 2},
+        flow_case{"ADDWF PCL,F", 0x5121, 2}, flow_case{"INCFSZ 0x26,F\nGOTO 0", 0x102, 2},
         flow_case{"INCFSZ 0x26,F\nMOVLW 0", 0x102, 1}, flow_case{"INCFSZ 0x25,F\nGOTO 0", 0x101, 1},
         flow_case{"DECFSZ 0x25,W\nGOTO 0", 0x101, 1}, flow_case{"BTFSC 0x25,3\nRETLW 1", 0x102, 2},
         flow_case{"BTFSC 0x26,3\nRETLW 1", 0x101, 1}, flow_case{"BTFSS 0x26,3\nBRA 1", 0x102, 2},

@@ -100,7 +100,7 @@ void set_flag(sim_handle& sim, classic_state& r, uint32_t number, bool value) {
     r.ext_flag ^= static_cast<uint8_t>(1 << number);
     if (1 << number != flag_off) return;
     if (value) return classic_display_off(sim);
-    reset(sim, r);
+    sim_event(sim, event_reset);  // whoever measures time must know that the cycles begin again
     clear_memory(r);
 }
 

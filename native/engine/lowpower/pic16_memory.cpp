@@ -111,6 +111,8 @@ uint8_t pic_read(lp_pic& p, unsigned address) {
         case sfr::indf0:
         case sfr::indf1:
             return pic_read_indirect(p, p.fsr(address));
+        case sfr::pcl:
+            return static_cast<uint8_t>(p.pc);
         case sfr::pir1:
         case sfr::txsta:
             pic_update_tx_flags(p);

@@ -125,13 +125,12 @@ void pic_update_pwm(lp_pic& p) {
 }
 
 void pic_update_tx_flags(lp_pic& p) {
-    const bool idle = !p.tx_pending && p.cycle >= p.tx_done;
-    const auto set = [&](unsigned address, uint8_t flag) {
+    const auto set = [&](unsigned address, uint8_t flag, bool on) {
         uint8_t& reg = p.mem[address];
-        reg = static_cast<uint8_t>(idle ? reg | flag : reg & ~flag);
+        reg = static_cast<uint8_t>(on ? reg | flag : reg & ~flag);
     };
-    set(sfr::pir1, pic_bit::txif);
-    set(sfr::txsta, pic_bit::trmt);
+    set(sfr::pir1, pic_bit::txif, !p.tx_pending);  // the next byte can come
+    set(sfr::txsta, pic_bit::trmt, !p.tx_pending && p.cycle >= p.tx_done);
 }
 
 void pic_update_tx_frame(lp_pic& p) {
