@@ -303,3 +303,12 @@ std::vector<bool> mark_subroutines(const program_flow& flow) {
             routines.push_back(command.destination);
     return reached_from(flow, std::move(routines), false);
 }
+
+void insert_commands(program_flow& flow, int at, const std::vector<source_command>& added) {
+    const int count = static_cast<int>(added.size());
+    flow.commands.insert(flow.commands.begin() + at, added.begin(), added.end());
+    for (source_command& command : flow.commands)
+        for (int source_command::*way :
+             {&source_command::next, &source_command::skip, &source_command::destination})
+            if (command.*way >= at) command.*way += count;
+}

@@ -70,3 +70,7 @@ std::vector<bool> reached_from(const program_flow& flow, std::vector<int> starts
 
 // The commands that a call can reach before it returns.
 std::vector<bool> mark_subroutines(const program_flow& flow);
+
+// Puts commands before another one. Branches still lead where they led; those of the new commands
+// count from before.
+void insert_commands(program_flow& flow, int at, const std::vector<source_command>& added);

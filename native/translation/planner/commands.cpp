@@ -116,20 +116,87 @@ substitute command_writer::write_statistics(int index, const std::string& name) 
     return {};
 }
 
-// Counters that skip when the integer part is zero.
-substitute command_writer::write_counter(int index, const std::string& name) {
-    if (!has_word("ISZ DSZ ISZI DSZI", name)) return {};
-    const int source = selects_through_r0(program.model) ? 0 : register_index::i;
-    return plan_counter(site(index), {.counter = homes.map[source], .up = name[0] == 'I'});
+// The counters ISZ and DSZ skip at zero, ISG and DSE beyond the end that their fraction names. They
+// do the same to small whole numbers.
+bool command_writer::write_counter(int index, const std::string& name, written_command& made) {
+    if (!has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name)) return false;
+    if (values.empty()) values = counter_values(flow);
+    const counter_value& value = values[index];
+    const bool up = name[0] == 'I', at_zero = name[2] == 'Z';
+    const std::string other = at_zero                     ? (up ? "ISGI" : "DSEI")
+                              : selects_through_r0(model) ? "DSZ"
+                                                          : "DSZI";
+    const int home = homes.map[selects_through_r0(program.model) ? 0 : register_index::i];
+    const bool selector = home == (selects_through_r0(model) ? 0 : register_index::i);
+    if (value.whole() && catalog.has(other) && selector) {
+        made.skips = !up && value.low >= 1;
+        if (made.skips) made.commands.add(other);
+        // It always skips then.
+        if (up && at_zero && value.low >= 0) made.commands.add(other).add("ENTER");
+        if (!made.commands.empty()) return true;
+    }
+    counter_rule rule = {.counter = home, .up = up, .whole = value.whole()};
+    if (!at_zero) {
+        if (!value.known()) return false;
+        rule.end = value.fraction / 100;
+        if (value.fraction % 100) rule.step = value.fraction % 100;
+    }
+    const substitute counter = plan_counter(site(index), rule);
+    if (counter) made.commands = *counter;
+    made.recipe = counter.has_value();
+    return made.recipe;
+}
+
+// Clearing must reach all registers that it reached, and spare the others.
+written_command command_writer::write_clearing(int index, const std::string& name) {
+    written_command made(catalog);
+    made.lacking = flow[index].text;
+    substitute cleared;
+    if (name == "CLSIGMA") {
+        cleared = plan_clear_sums(site(index));
+    } else {
+        const register_usage usage = inspect_registers(flow);
+        const bool spares = is_hp6797(program.model),
+                   sums = usage.statistics || usage.exchanges_banks;
+        const bool flags = std::any_of(flag_registers.begin(), flag_registers.end(),
+                                       [](int home) { return home >= 0; });
+        command_sequence all(catalog);
+        if (catalog.has(name) && !flags && (spares == is_hp6797(model) || !sums)) {
+            all.add(name);
+            made.commands = all;
+            made.lacking.clear();
+            return made;
+        }
+        if (catalog.has(name) && !flags && is_hp6797(model)) {
+            all.add(name).add("P<>S").add(name).add("P<>S");
+        } else {
+            if (usage.indirect) return made;
+            free_registers free(catalog, homes.taken, homes.limit);
+            const int x = free.take();
+            all.add("STO", x).add("CLX");
+            const register_layout* sources = statistics_for(program.model);
+            register_set cleared_ones = usage.used();
+            for (int i = 0; sources && !spares && usage.statistics && i < 6; i++)
+                if (sources->sums[i] >= 0) cleared_ones |= register_set{1} << sources->sums[i];
+            const int first = name == "CL.R" ? register_index::dotted : 0;
+            const int last = name == "CL.R" ? register_index::letters : register_index::secondary;
+            for (int i = first; i < last; i++)
+                if (cleared_ones >> i & 1) all.add("STO", homes.map[i]);
+            all.add("CLX").add("RCL", x);
+        }
+        cleared = finished(all);
+    }
+    if (!cleared) return made;
+    made.lacking.clear();
+    made.commands = *cleared;
+    made.recipe = made.clears = true;
+    return made;
 }
 
 substitute command_writer::substitute_for(int index, const std::string& name) {
     if (topcat_flag(name).use != flag_use::none) return write_flag(index, name);
-    if (flow[index].can_skip()) {
-        if (const auto counter = write_counter(index, name)) return counter;
-        return plan_test(site(index), name);
-    }
-    if (has_word("PRTX -X- PRTSTK STK", name)) {
+    if (flow[index].can_skip()) return plan_test(site(index), name);
+    if (has_word("PRTSTK STK", name)) {
         const shown_values shown = show_command(site(index), name);
         if (shown.commands && !shown.warning.empty()) notes.push_back(shown.warning);
         return shown.commands;
@@ -146,6 +213,7 @@ written_command command_writer::write(int index) {
     const source_command& command = flow[index];
     written_command made(catalog);
     std::string name = renamed(command);
+    if (name == "CLREG" || name == "CL.R" || name == "CLSIGMA") return write_clearing(index, name);
     if (sets_display(name)) name = display_command(index, name, made);
     if (!made.refused.empty()) return made;
     const flag_command flag = topcat_flag(name);
@@ -184,6 +252,14 @@ written_command command_writer::write(int index) {
         } else if (needs_nothing(catalog, name)) {
             return made;
         }
+    }
+    if (write_counter(index, name, made)) return made;
+    if (has_word("PRTX -X-", name)) {
+        // A pause does to the stack lift what printing does.
+        const shown_values shown = show_command(site(index), name);
+        if (!shown.warning.empty()) notes.push_back(shown.warning);
+        if (shown.commands) made.commands = *shown.commands;
+        return made;
     }
     if (const substitute other = substitute_for(index, name)) {
         made.commands = *other;

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "translation/counting.h"
 #include "translation/display_states.h"
 #include "translation/flow.h"
 #include "translation/planner/homes.h"
@@ -20,6 +21,7 @@ struct written_command {
     // command_sequence::exit to skip.
     bool skips = false;
     bool recipe = false;  // see recipes/site.h: it may begin with a digit, and turns the lift on
+    bool clears = false;  // nobody counts on the stack lift behind it, unless it was off before
 
     explicit written_command(const command_catalog& catalog) : commands(catalog) {}
 };
@@ -41,7 +43,8 @@ private:
     bool keeps_flag(int flag) const;
     substitute_site site(int index) const;
     substitute substitute_for(int index, const std::string& name);
-    substitute write_counter(int index, const std::string& name);
+    bool write_counter(int index, const std::string& name, written_command& made);
+    written_command write_clearing(int index, const std::string& name);
     substitute write_statistics(int index, const std::string& name);
     substitute write_flag(int index, const std::string& name);
     std::string display_command(int index, const std::string& name, written_command& made);
@@ -53,4 +56,5 @@ private:
     register_homes& homes;
     std::vector<int> live;                    // behind each command
     std::vector<display_state_set> displays;  // of an HP-67 or HP-97 program
+    std::vector<counter_value> values;        // when somebody asks
 };

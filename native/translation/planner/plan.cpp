@@ -218,6 +218,7 @@ private:
     void repair_lift(int i, int next) {
         const unsigned after = state_after(flow[i].name, states[i]);
         if (!(after & entry_state::replaces) || next < 0 || lift_is_dead(flow, next)) return;
+        if (pieces[i].clears && states[i] != entry_state::replaces) return;
         while (flow[next].kind == command_kind::label || flow[next].kind == command_kind::jump) {
             next =
                 flow[next].kind == command_kind::label ? flow[next].next : flow[next].destination;

@@ -41,15 +41,6 @@ std::vector<bool> follow(const program_flow& flow, std::vector<int> open, bool c
     return seen;
 }
 
-void insert_before(program_flow& flow, int at, const std::vector<source_command>& added) {
-    const int count = static_cast<int>(added.size());
-    flow.commands.insert(flow.commands.begin() + at, added.begin(), added.end());
-    for (source_command& command : flow.commands)
-        for (int source_command::*way :
-             {&source_command::next, &source_command::skip, &source_command::destination})
-            if (command.*way >= at) command.*way += count;
-}
-
 // Where R/S goes on behind the routine that begins here, when no call waits for it.
 std::set<int> resumptions(const program_flow& flow, int routine) {
     std::set<int> calls, found;
@@ -101,7 +92,7 @@ bool wrap_shared_routines(program_flow& flow) {
         stub.push_back(call);
         stub.push_back(stop);
         const int size = static_cast<int>(stub.size());
-        insert_before(flow, routine, stub);
+        insert_commands(flow, routine, stub);
         const int behind = *nexts.begin();
         for (int i = 0; i < size; i++) {
             source_command& command = flow.commands[routine + i];

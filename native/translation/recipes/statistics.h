@@ -15,3 +15,6 @@ stack_effect statistic_effect(std::string_view model, std::string_view name);
 // The target's command with what it takes around it.
 substitute plan_statistic_stack(const substitute_site& site, std::string_view source_name,
                                 std::string_view target_name);
+
+// CLSIGMA, which clears the stack, too, on some models. The sums are those of the target.
+substitute plan_clear_sums(const substitute_site& site);

@@ -1,0 +1,201 @@
+#include "translation/counting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+
+#include "listing/words.h"
+#include "translation/lift.h"
+#include "translation/models.h"
+#include "translation/names.h"
+
+namespace {
+
+using enum counter_value::what;
+
+constexpr counter_value ANYTHING = {anything, 0, 0, 0};
+
+counter_value exactly(long double value) {
+    const long double whole = std::trunc(value);
+    const int fraction = static_cast<int>(std::lround((value - whole) * 100000));
+    if (std::fabs(whole) > counter_limit || fraction < 0 ||
+        std::fabs(value - whole - fraction / 100000.0L) > 1e-9L)
+        return ANYTHING;
+    const int number = static_cast<int>(whole);
+    return {known, number, number, fraction};
+}
+
+counter_value joined(const counter_value& a, const counter_value& b) {
+    if (a.is == unreached) return b;
+    if (b.is == unreached) return a;
+    if (!a.known() || !b.known() || a.fraction != b.fraction) return ANYTHING;
+    return {known, std::min(a.low, b.low), std::max(a.high, b.high), a.fraction};
+}
+
+counter_value within(counter_value value, int low, int high) {
+    if (!value.known()) return value;
+    value.low = std::max(value.low, low);
+    value.high = std::min(value.high, high);
+    return value.low > value.high ? counter_value() : value;
+}
+
+// Without one number in the middle of a range nothing can be said; at its ends it can.
+counter_value without(const counter_value& value, int number) {
+    if (!value.whole()) return value;
+    if (value.low == number) return within(value, number + 1, counter_limit);
+    if (value.high == number) return within(value, -counter_limit, number - 1);
+    return value;
+}
+
+class follower {
+public:
+    explicit follower(const program_flow& program)
+        : flow(program),
+          in_r0(selects_through_r0(program.model)),
+          before(program.size()),
+          changes(program.size()),
+          entered(program.size()) {
+        for (int i = 0; i < flow.size(); i++)
+            for (const int to : {flow[i].next, flow[i].skip, flow[i].destination})
+                if (to >= 0 && (to != i + 1 || flow[i].kind == command_kind::stop ||
+                                flow[i].kind == command_kind::ret))
+                    entered[to] = true;
+        for (const int entry : entries(flow)) entered[entry] = true;
+    }
+
+    std::vector<counter_value> run() {
+        for (const int entry : entries(flow)) add(entry, ANYTHING);
+        while (!open.empty()) {
+            const int index = open.back();
+            open.pop_back();
+            pass_on(index);
+        }
+        return before;
+    }
+
+private:
+    void add(int to, counter_value value) {
+        if (to < 0 || value.is == unreached) return;
+        value = joined(before[to], value);
+        if (value == before[to]) return;
+        // What keeps growing grows to the end.
+        if (++changes[to] > 20 && value.known()) {
+            if (value.low < before[to].low) value.low = -counter_limit;
+            if (value.high > before[to].high) value.high = counter_limit;
+        }
+        if (value.known() && (value.low <= -counter_limit || value.high >= counter_limit))
+            value = ANYTHING;
+        before[to] = value;
+        open.push_back(to);
+    }
+
+    void pass_on(int i) {
+        const source_command& command = flow[i];
+        const counter_value now = before[i];
+        if (command.destination == selected_by_i)
+            for (int to = 0; to < flow.size(); to++)
+                if (flow[to].kind == command_kind::label) add(to, now);
+        if (command.kind == command_kind::jump) return add(command.destination, now);
+        if (command.kind == command_kind::call) {
+            add(command.destination, now);
+            add(command.next, at_return);
+            add(command.skip, at_return);
+            return;
+        }
+        if (command.kind == command_kind::ret) {
+            const counter_value all = joined(at_return, now);
+            if (all != at_return) {
+                at_return = all;
+                for (int call = 0; call < flow.size(); call++)
+                    if (flow[call].kind == command_kind::call && before[call].is != unreached) {
+                        add(flow[call].next, at_return);
+                        add(flow[call].skip, at_return);
+                    }
+            }
+        }
+        if (counts(command.name)) return pass_counter(command, now);
+        const counter_value after = changed_by(i, now);
+        add(command.next, after);
+        add(command.skip, after);
+    }
+
+    bool counts(std::string_view name) const {
+        return has_word(in_r0 ? "ISZ DSZ" : "ISZI DSZI ISGI DSEI", name);
+    }
+
+    void pass_counter(const source_command& command, counter_value now) {
+        const bool up = command.name[0] == 'I', zero = command.name[2] == 'Z';
+        const int step = zero || now.fraction % 100 == 0 ? 1 : now.fraction % 100;
+        if (now.known()) {
+            now.low += up ? step : -step;
+            now.high += up ? step : -step;
+            // Beyond zero the fraction would be taken away.
+            if (now.low < 0 && now.fraction != 0) now = ANYTHING;
+        }
+        if (zero) {
+            add(command.next, without(now, 0));
+            add(command.skip, within(now, 0, 0));
+            return;
+        }
+        const int end = now.fraction / 100;
+        const counter_value below = within(now, -counter_limit, end);
+        const counter_value above = within(now, end + 1, counter_limit);
+        add(command.next, up ? below : above);
+        add(command.skip, up ? above : below);
+    }
+
+    counter_value changed_by(int i, const counter_value& now) const {
+        const std::string& name = flow[i].name;
+        const int index = in_r0 ? 0 : register_index::i;
+        const register_command on = numbered_operand(name);
+        if (name == "CLREG") return exactly(0);
+        if (name == "P<>S") return in_r0 ? ANYTHING : now;
+        if (on.index != index || on.operation.starts_with("RCL")) {
+            // What (I) stores can be the register itself.
+            const bool selected = name.find("(I)") != name.npos && !name.starts_with("RCL");
+            const bool itself = in_r0 ? now.low <= 0 : now.high >= 20;
+            return selected && (!now.known() || itself) ? ANYTHING : now;
+        }
+        const auto number = on.operation == "STO" ? literal_before(i) : std::nullopt;
+        return number ? exactly(*number) : ANYTHING;
+    }
+
+    // The number in X, when the program keys it right before.
+    std::optional<long double> literal_before(int i) const {
+        while (i > 0 && !entered[i] &&
+               (flow[i - 1].name.starts_with("STO") && flow[i - 1].name.size() < 6))
+            i--;
+        if (i > 0 && !entered[i] && flow[i - 1].name == "CLX") return 0;
+        std::string text;
+        bool negative = false, exponent = false, negative_exponent = false;
+        int first = i;
+        while (first > 0 && !entered[first] && number_entry_step(flow[first - 1].name)) first--;
+        if (first == i || (first > 0 && entered[first] && number_entry_step(flow[first - 1].name)))
+            return {};
+        if (flow[first].name == "CHS") return {};
+        for (; first < i; first++) {
+            const std::string& key = flow[first].name;
+            if (key == "CHS")
+                (exponent ? negative_exponent : negative) ^= true;
+            else if (key == "EEX")
+                text += text.empty() ? "1e" : "e", exponent = true;
+            else
+                text += key;
+        }
+        if (exponent && negative_exponent) text.insert(text.find('e') + 1, "-");
+        const long double value = std::strtold(text.c_str(), nullptr);
+        return negative ? -value : value;
+    }
+
+    const program_flow& flow;
+    bool in_r0;
+    std::vector<counter_value> before;
+    std::vector<int> changes, open;
+    std::vector<bool> entered;  // by more than the command before
+    counter_value at_return;
+};
+
+}  // namespace
+
+std::vector<counter_value> counter_values(const program_flow& flow) { return follower(flow).run(); }

@@ -1,0 +1,21 @@
+// What is in the register that counts and selects, I or R0, as far as the program itself says it.
+#pragma once
+
+#include <vector>
+
+#include "translation/flow.h"
+
+// A whole number in a range, and a fraction that is always the same: ISG and DSE count to it.
+struct counter_value {
+    enum class what { unreached, known, anything } is = what::unreached;
+    int low = 0, high = 0;
+    int fraction = 0;  // of 100,000
+
+    bool known() const { return is == what::known; }
+    bool whole() const { return known() && fraction == 0; }
+    bool operator==(const counter_value&) const = default;
+};
+constexpr int counter_limit = 99999;  // beyond this nothing is known
+
+// Before each command.
+std::vector<counter_value> counter_values(const program_flow& flow);

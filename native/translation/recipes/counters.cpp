@@ -1,0 +1,67 @@
+#include "translation/recipes/counters.h"
+
+#include <string>
+
+#include "translation/recipes/tests.h"
+
+namespace {
+
+// Digits of a number, each a step.
+std::string keys(int number) {
+    std::string text;
+    for (const char digit : std::to_string(number)) text += std::string(" ") + digit;
+    return text;
+}
+
+}  // namespace
+
+substitute plan_counter(const substitute_site& site, const counter_rule& rule) {
+    using namespace register_access;
+    substitute_site inner = site;
+    const uint32_t counts = rule.up ? store_plus : store_minus;
+    const bool directly = can_address(site.target, counts | recall, rule.counter);
+    const int work = directly ? rule.counter : inner.free.take(store | recall | counts);
+    const bool plain = rule.whole && rule.end < 0;
+    const int x = inner.free.take(), y = plain ? -1 : inner.free.take();
+    command_sequence made(site.target);
+    const int skips = made.new_place(), end = made.new_place();
+
+    // Asks, and leads to `no` when the test fails.
+    bool possible = true;
+    const auto ask = [&](std::string_view test, int no) {
+        const substitute tested = plan_test(inner, test);
+        if (tested) made.add(*tested, no);
+        possible &= tested.has_value();
+    };
+
+    made.add("STO", x);
+    if (!plain) made.add("X<>Y").add("STO", y);
+    if (!directly) made.add("CLX").add("RCL", rule.counter).add("STO", work);
+    made.add("CLX").add(keys(rule.step)).add(rule.up ? "STO+" : "STO-", work);
+    made.add("CLX").add("RCL", work);
+    if (!directly) made.add("STO", rule.counter);
+    const auto restore = [&] {
+        if (!plain) made.add("X<>Y CLX").add("RCL", y).add("X<>Y");
+        made.add("CLX").add("RCL", x);
+    };
+    if (plain) {
+        ask("X!=0?", skips);
+    } else if (rule.end >= 0) {
+        made.add("X<>Y CLX").add(keys(rule.end + 1));
+        ask(rule.up ? "X>Y?" : "X<=Y?", skips);
+    } else {
+        // It is 1 or more, or -1 or less.
+        const int on = made.new_place(), small = made.new_place();
+        made.add("X<>Y CLX 1");
+        ask("X<=Y?", small);
+        made.jump(on).mark(small).add("CHS");
+        ask("X>=Y?", skips);
+        made.mark(on);
+    }
+    restore();
+    made.jump(end).mark(skips);
+    restore();
+    made.jump(command_sequence::exit).mark(end);
+    if (!possible) return {};
+    return finished(made);
+}

@@ -1,0 +1,78 @@
+#include "samples.h"
+
+#include "proof.h"
+
+namespace {
+
+constexpr const char* LABELLED = "67 97 19c 29c 95c 34c 11c 15c";
+constexpr const char* WITH_I = "67 97 34c 11c 15c";
+
+const std::vector<sample> SAMPLES = {
+    {"Square root by Newton", "25",
+     "STO0 RCL0 ENTER * RCL1 ABS - RCL0 / 2 / STO-0 ABS EEX 6 CHS X<Y? GTO@2 RCL0 GTO@0", LABELLED},
+    {"Sides and angles", "25",
+     "STO1 R/S STO2 X<>Y STO3 RCL1 X>=Y? GTO@14 SIN RCL2 * RCL3 + GTO@0 COS RCL2 * X<0? CHS GTO@0",
+     LABELLED},
+    {"Heron's formula", "33e",
+     "STO1 R/S STO2 R/S STO3 GSB@18 STO0 RCL0 GSB@25 X<0? GTO@16 SQRT FIX4 R/S GTO@1 0 GTO@0 "
+     "RCL1 RCL2 + RCL3 + 2 / RTN RCL1 - RCL0 RCL2 - * RCL0 RCL3 - * RCL0 * RTN",
+     LABELLED},
+    {"Cylinder", "55",
+     "STO.0 X<>Y STO.1 X<=Y? GTO@14 ENTER * PI * RCL.0 * R/S GTO@1 RCL.0 STO+1 RCL1 GTO@0",
+     LABELLED},
+    {"Temperature of a mixture", "10c",
+     "STO1 X<>Y STO2 * STO3 R/S STO4 X<>Y STO5 * RCL3 + RCL1 RCL4 + X=0? GTO@23 / RCL2 X<=Y? "
+     "GTO@24 X<>Y R/S GTO@1 GTO@0 SQRT GTO@0",
+     LABELLED},
+    {"Distance and time", "67",
+     "LBLA STO1 F1? GTO1 SF1 RTN LBLB STO2 F1? GTO2 RCL1 RCL2 / RTN LBL1 RCL2 * CF1 RTN "
+     "LBL2 RCL1 X<>Y X>Y? GTO3 / DSP3 RTN LBL3 0 RTN LBLa CF1 CLREG RTN",
+     LABELLED},
+    {"Triangle", "97",
+     "LBLA STOA RTN LBLB STOB RTN LBLC STOC RTN LBLD GSB1 RCLC COS RCLA * RCLB * 2 * - SQRT STOD "
+     "RTN LBL1 RCLA X^2 RCLB X^2 + RTN LBLE RCLD PI RCLA + X!=0? INV RTN",
+     LABELLED},
+    {"Sum of the registers", "67",
+     "LBLA 9 STOI 0 LBL1 RCL(I) + DSZI GTO1 RTN LBLB 5 STOI R/S LBL2 STO(I) 2 * DSZI GTO2 RTN",
+     WITH_I},
+    {"Two sets of registers", "67",
+     "LBLA STO1 P<>S STO1 2 * P<>S RTN LBLB RCL1 P<>S RCL1 P<>S - RTN LBLC STO+1 P<>S STO-1 P<>S "
+     "RTN",
+     WITH_I},
+    {"Table of squares", "97",
+     "LBLA STO1 LBL1 RCL1 PRTX X^2 PRTX SPACE 1 STO+1 RCL1 RCL2 X>Y? GTO1 RTN LBLB STO2 RTN",
+     LABELLED},
+    {"Factorial", "29c",
+     "LBL0 ABS INT 7 X>Y? X<>Y STO0 1 STO1 LBL1 RCL0 X=0? GTO2 STO*1 DSZ GTO1 "
+     "LBL2 RCL1 RTN",
+     LABELLED},
+    {"Two slots", "95c", "STO1 GSB:B RCL1 + RTN SLOTB LBL1 2 * X>0? GTO2 CHS LBL2 STO2 RTN",
+     LABELLED},
+    {"Four calls deep", "34c",
+     "LBLA STO1 GSB1 RCL1 + RTN LBL1 2 * GSB2 1 + RTN LBL2 GSB3 SQRT RTN LBL3 ABS GSB4 2 + RTN "
+     "LBL4 X^2 RTN",
+     LABELLED},
+    {"Mean and deviation", "11c", "LBLA SIGMA+ RTN LBLB MEAN RTN LBLC STDDEV RTN LBLD CLSIGMA RTN",
+     "67 97 34c 15c"},
+    {"Loan", "12c", "PV CLX 12 * N R/S 12 / INTEREST 0 FV PMT R/S CHS RCLN * RCLPV - GTO@0",
+     "38c 12c"},
+    {"Loan", "38c", "PV R/S N R/S INTEREST 0 FV PMT R/S CHS RCLN * RCLPV - GTO@0", "12c 38c"},
+};
+
+}  // namespace
+
+qd_program sample::program() const {
+    const std::string_view text = commands;
+    const size_t second = text.find("SLOTB");
+    qd_program program = written(model, text.substr(0, second));
+    if (second == text.npos) return program;
+    for (qd_program_step& step : program.steps) step.bank = 'A';
+    for (qd_program_step step : written(model, text.substr(second + 5)).steps) {
+        step.bank = 'B';
+        step.line = static_cast<int>(program.steps.size()) + 1;
+        program.steps.push_back(std::move(step));
+    }
+    return program;
+}
+
+const std::vector<sample>& samples() { return SAMPLES; }
