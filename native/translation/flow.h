@@ -36,6 +36,8 @@ struct source_command {
     int skip = nowhere;         // runs instead of `next` when a test or a counter skips
     int destination = nowhere;  // of a jump or a call
 
+    int selected = -1;  // the register that it uses, where its name does not say which
+
     bool can_skip() const { return skip != nowhere; }
     bool implied() const { return width == 0; }
 };

@@ -31,6 +31,14 @@ uint32_t access_of(std::string_view operation) {
     return 0;
 }
 
+register_command register_used(const source_command& command) {
+    register_command on = numbered_operand(command.name);
+    if (command.selected < 0) return on;
+    if (on.operation.empty()) on.operation = command.name.substr(0, command.name.find('('));
+    on.index = command.selected;
+    return on;
+}
+
 register_set register_usage::used() const {
     register_set set = 0;
     for (int i = 0; i < register_index::count; i++)
@@ -43,11 +51,14 @@ register_usage inspect_registers(const program_flow& flow) {
     for (const source_command& command : flow.commands) {
         if (command.implied()) continue;
         const std::string& name = command.name;
-        if (const register_command on = numbered_operand(name); on.index >= 0)
-            note_access(usage, on.index, access_of(on.operation));
+        if (const register_command on = register_used(command); on.index >= 0) {
+            const uint32_t access = access_of(on.operation);  // none: it counts
+            note_access(usage, on.index,
+                        access ? access : register_access::store | register_access::recall);
+        }
         const bool counter = has_word("ISZ DSZ ISZI DSZI ISZ(I) DSZ(I) ISGI DSEI DSZ:SKIP2", name);
         const bool in_r0 = name == "ISZ" || name == "DSZ";
-        const bool selected = name.find("(I)") != name.npos;
+        const bool selected = name.find("(I)") != name.npos && command.selected < 0;
         if (counter && !selected) {
             const int index = in_r0 ? 0 : name == "DSZ:SKIP2" ? 8 : register_index::i;
             note_access(usage, index, register_access::store | register_access::recall);
@@ -68,6 +79,7 @@ register_usage inspect_registers(const program_flow& flow) {
 }
 
 bool can_address(const command_catalog& catalog, uint32_t accesses, int index) {
+    if (index >= register_index::secondary && !catalog.has("P<>S")) return false;
     for (const auto& [operation, access] : OPERATIONS)
         if ((accesses & access) && !catalog.has(direct_command(operation, index))) return false;
     return true;

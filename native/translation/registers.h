@@ -8,6 +8,7 @@
 #include "translation/catalog.h"
 #include "translation/flow.h"
 #include "translation/models.h"
+#include "translation/names.h"
 
 // Ways to use a register, a bit each.
 namespace register_access {
@@ -38,6 +39,9 @@ struct register_usage {
 };
 
 register_usage inspect_registers(const program_flow& flow);
+
+// The operation and the register of a command; -1: it has none, or only I says which.
+register_command register_used(const source_command& command);
 
 // The bit of "STO+"; 0 for what is none of these.
 uint32_t access_of(std::string_view operation);

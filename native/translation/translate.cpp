@@ -2,6 +2,7 @@
 
 #include "base/text.h"
 #include "listing/catalogue.h"
+#include "translation/banks.h"
 #include "translation/catalog.h"
 #include "translation/hp65/convert.h"
 #include "translation/inlining.h"
@@ -28,8 +29,14 @@ std::optional<program_flow> fitted_flow(const qd_program& source, std::string_vi
                         "names.",
                         command.step + 1, command.text.c_str()));
     }
-    if (!has_calls(flow)) return flow;
     const int calls = facts_of(target_model)->calls;
+    if (!catalog_of(target_model).has("P<>S")) {
+        if (const auto separate = separate_banks(flow))
+            flow = *separate;
+        else if (calls > facts_of(source.model)->calls)
+            flow = share_exchange(flow);
+    }
+    if (!has_calls(flow)) return flow;
     if (calls == 0) return inline_calls(flow, report);
     if (calls < facts_of(source.model)->calls) return fit_call_stack(flow, calls, report);
     return flow;

@@ -590,7 +590,7 @@ struct step_functions {
         if (what == "p<>s") {
             for (int i = 0; i < 10; i++)
                 std::swap(m.registers[i], m.registers[machine_register::secondary + i]);
-            return neutral(false), true;
+            return neutral(), true;
         }
         if (what == "stofin") {
             m.registers[machine_register::further + step.operand] = m.x;

@@ -239,10 +239,12 @@ qd_program laid_out_behind(std::string_view model, const command_sequence& subst
 proof prove_same(const qd_program& source, const qd_program& translation, unsigned seed) {
     const translation_marks& marks = translation.translation;
     places at;
-    at.memory = [&](int index) {
+    at.memory = [&](int index) -> std::string {
         if (index < 26 && !marks.register_redirects[index].empty())
             return marks.register_redirects[index];
-        return register_text(index);
+        // No mark says where the second bank went.
+        const bool topcat = translation.model == "67" || translation.model == "97";
+        return index < 26 || topcat ? register_text(index) : "";
     };
     at.flag = [&](machine& m, int flag) {
         if (flag < 3 && !marks.flag_registers[flag].empty())

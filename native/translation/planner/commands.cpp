@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "listing/words.h"
+#include "translation/banks.h"
 #include "translation/flags.h"
 #include "translation/names.h"
 #include "translation/recipes/arithmetic.h"
@@ -64,7 +65,7 @@ void command_writer::house_flags() {
 // The command with its registers where they live now.
 std::string command_writer::renamed(const source_command& command) const {
     const std::string& name = command.name;
-    if (const register_command on = numbered_operand(name); on.index >= 0)
+    if (const register_command on = register_used(command); access_of(on.operation))
         return direct_command(on.operation, homes.map[on.index]);
     const bool r0 = selects_through_r0(program.model), target_r0 = selects_through_r0(model);
     if (r0 && !target_r0 && (name == "ISZ" || name == "DSZ")) return name + "I";
@@ -119,6 +120,13 @@ substitute command_writer::write_statistics(int index, const std::string& name) 
 // The counters ISZ and DSZ skip at zero, ISG and DSE beyond the end that their fraction names. They
 // do the same to small whole numbers.
 bool command_writer::write_counter(int index, const std::string& name, written_command& made) {
+    const int selected = flow[index].selected;
+    if (selected >= 0 && has_word("ISZ(I) DSZ(I)", name)) {
+        const substitute counter =
+            plan_counter(site(index), {.counter = homes.map[selected], .up = name[0] == 'I'});
+        if (counter) made.commands = *counter;
+        return made.recipe = counter.has_value();
+    }
     if (!has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name)) return false;
     if (values.empty()) values = counter_values(flow);
     const counter_value& value = values[index];
@@ -201,6 +209,8 @@ substitute command_writer::substitute_for(int index, const std::string& name) {
         if (shown.commands && !shown.warning.empty()) notes.push_back(shown.warning);
         return shown.commands;
     }
+    if (name == "P<>S")
+        return exchange_banks(site(index), homes.map, inspect_registers(flow).used());
     if (name == "RND") {
         if (displays.empty()) displays = topcat_display_states(flow, !is_hp6797(program.model));
         const int digits = fixed_digits(displays[index]);
@@ -217,6 +227,13 @@ written_command command_writer::write(int index) {
     if (sets_display(name)) name = display_command(index, name, made);
     if (!made.refused.empty()) return made;
     const flag_command flag = topcat_flag(name);
+    // Nothing is left of it but that it ends a number and turns the stack lift on.
+    if (name == "P<>S:DONE") {
+        made.commands.add("X<>Y X<>Y");
+        made.idle = true;
+        return made;
+    }
+    if (command.selected >= 0 && write_counter(index, name, made)) return made;
     const bool own_flag =
         flag.use == flag_use::none ||
         (keeps_flag(flag.flag) && (flag.use != flag_use::test || flag.flag < 2 ||

@@ -21,6 +21,7 @@ struct written_command {
     // command_sequence::exit to skip.
     bool skips = false;
     bool recipe = false;  // see recipes/site.h: it may begin with a digit, and turns the lift on
+    bool idle = false;    // it only ends a number and turns the lift on
     bool clears = false;  // nobody counts on the stack lift behind it, unless it was off before
 
     explicit written_command(const command_catalog& catalog) : commands(catalog) {}

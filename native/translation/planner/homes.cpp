@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "translation/counting.h"
 #include "translation/models.h"
 #include "translation/names.h"
 
@@ -23,11 +24,14 @@ public:
         homes.limit = std::min(limit, to ? std::min(to->registers, 20) : 20);
         source_r0 = selects_through_r0(program.model);
         target_r0 = selects_through_r0(target);
+        source_model = program.model;
+        if (usage.indirect) find_selected(flow);
+        if (usage.exchanges_banks && !catalog.has("P<>S")) pair_banks();
     }
 
     std::optional<register_homes> run(translation_report& report) {
         refused = &report;
-        if (!place_selector() || !place_sums() || !place_others()) return {};
+        if (!check_selected() || !place_selector() || !place_sums() || !place_others()) return {};
         return homes;
     }
 
@@ -46,6 +50,46 @@ private:
         refused->reason = refusal::no_free_register;
         refused->message = std::move(message);
         return false;
+    }
+
+    // The registers that I can select, as far as the program says it.
+    void find_selected(const program_flow& flow) {
+        const std::vector<counter_value> values = counter_values(flow);
+        for (int i = 0; i < flow.size(); i++) {
+            if (flow[i].name.find("(I)") == std::string::npos || flow[i].selected >= 0) continue;
+            if (values[i].is == counter_value::what::unreached) continue;
+            if (!values[i].known() || values[i].low < 0 || values[i].high >= 20) {
+                selected = (register_set{1} << 20) - 1;
+                any_selected = true;
+                return;
+            }
+            for (int n = values[i].low; n <= values[i].high; n++) selected |= bit(n);
+        }
+    }
+
+    // What one bank has the other gets.
+    void pair_banks() {
+        constexpr uint32_t kept = register_access::store | register_access::recall;
+        for (int n = 0; n < 10; n++) {
+            uint32_t& first = usage.access[n];
+            uint32_t& second = usage.access[n + register_index::secondary];
+            const bool summed = sums && n >= 4;
+            if (first || second || summed || selected >> n & 1 || selected >> (n + 10) & 1)
+                first = second = first | second | kept;
+        }
+    }
+
+    bool check_selected() {
+        if (!any_selected) return true;
+        if (model == "95c" && source_model != "95c")
+            return refuse(
+                "The HP-95C can address only R0 through R.5 indirectly. The listing can obtain its "
+                "register number at run time.");
+        if (model == "11c" && source_model.starts_with("15c"))
+            return refuse(
+                "The HP-11C cannot address the larger HP-15C register bank indirectly. The listing "
+                "can obtain its register number at run time.");
+        return true;
     }
 
     // I and the R0 of the HP-19C and HP-29C select registers and labels, and count.
@@ -76,7 +120,7 @@ private:
                 if (index >= 0) settled |= bit(index);
             return true;
         }
-        if (usage.indirect || usage.exchanges_banks)
+        if (usage.indirect)
             return refuse(
                 "The calculators store statistics in different registers, and the listing uses "
                 "indirect or banked addressing.");
@@ -97,19 +141,21 @@ private:
 
     // What can stay stays, as people know their registers by number.
     bool place_others() {
-        const bool fixed = usage.indirect || usage.exchanges_banks;
         for (int i = 0; i < register_index::count; i++) {
             if (!uses(i) || settled & bit(i) || homes.taken & bit(i) || !fits(i, i)) continue;
             put(i, i);
         }
-        // Any of them can be selected.
-        if (usage.indirect)
-            for (int i = 0; i < 20; i++) homes.taken |= bit(i);
+        // Selected ones keep their numbers; those of the second bank count from 10.
+        homes.taken |= selected;
+        for (int n = 0; n < 10 && usage.indirect && !is_hp6797(model); n++)
+            if (uses(n + register_index::secondary) && !(settled >> (n + 10) & 1) &&
+                fits(n + register_index::secondary, n + 10))
+                put(n + register_index::secondary, n + 10);
         for (int i = 0; i < register_index::count; i++) {
             if (!uses(i) || settled & bit(i)) continue;
             int home = 0;
             while (home < homes.limit && (homes.taken & bit(home) || !fits(i, home))) home++;
-            if (home < homes.limit && !(fixed && i < 20)) {
+            if (home < homes.limit && !(selected >> i & 1)) {
                 put(i, home);
                 continue;
             }
@@ -127,6 +173,9 @@ private:
     const register_layout *from, *to;
     bool source_r0 = false, target_r0 = false;
     register_set settled = 0;
+    register_set selected = 0;  // through I
+    bool any_selected = false;
+    std::string source_model;
     register_homes homes;
     translation_report* refused = nullptr;
 };

@@ -201,7 +201,8 @@ private:
                 if (pieces[i].commands.empty() && states[i] & entry_state::goes_on &&
                     number_follows(i))
                     separate();
-                out.add(pieces[i].commands);
+                if (!pieces[i].idle || states[i] != entry_state::pushes)
+                    out.add(pieces[i].commands);
                 if (pieces[i].recipe) repair_lift(i, command.next);
         }
         go_on(i, command.next);
