@@ -17,6 +17,8 @@ CommandLine readCommandLine(const QStringList& arguments) {
     parser.addOptions({
         {{"m", "model"}, "Open this calculator by name.", "name"},
         {"new-window", "Open a window even when the settings want a single one."},
+        {"console",
+         "Start paused with the Internal Debugger open (the HP-41CV when no calculator is named)."},
         {"debug-pacs", "Show in About which faceplate packs were found, and where."},
         {"screenshot", "Save the window as a PNG after a moment and quit (for tests).", "png"},
         {"screenshot-after", "Milliseconds to wait before the screenshot (default 600).", "ms",
@@ -41,6 +43,7 @@ CommandLine readCommandLine(const QStringList& arguments) {
     line.calculator = line.byName ? parser.value("model") : parser.positionalArguments().value(0);
     line.newWindow = parser.isSet("new-window");
     line.sound = !parser.isSet("no-sound");
+    line.debugger = parser.isSet("console");
     line.debugPacs = parser.isSet("debug-pacs");
     line.screenshot = parser.value("screenshot");
     line.screenshotAfter = parser.value("screenshot-after").toInt();

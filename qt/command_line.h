@@ -14,6 +14,7 @@ struct CommandLine {
     bool byName = false;
     bool newWindow = false;  // whatever the settings say of a single one
     bool sound = true;
+    bool debugger = false;      // it stands still, and the debugger is open
     bool debugPacs = false;     // About tells of faceplate packs
     QString screenshot;         // where to save one
     int screenshotAfter = 600;  // ms

@@ -72,8 +72,11 @@ int main(int argc, char** argv) {
     if (!qdq::otherWindowsAreOpen()) window.restorePlace();
     window.debugPacs = line.debugPacs;
     window.setSoundEnabled(line.sound && qdq::setting::sound.get());
+    if (line.debugger && path.isEmpty())
+        path = QString::fromStdString(qdq_catalog_resolve("41cv").value_or(""));
     path.isEmpty() ? window.openLastOrDefault() : window.openDocument(path);
     window.show();
+    if (line.debugger) window.startInDebugger();
     qdq::InstanceServer server(window);
     server.listen();
     qdq::endOnSignals();

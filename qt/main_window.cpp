@@ -67,6 +67,7 @@ void MainWindow::tick() {
     if (qdq_lp_guise_update(face->app())) face->refresh();
     if (pasting()) pasteTick();
     if (soundOn) qdq_audio_pump();
+    pauseEntry->setChecked(qdq_paused(face->app()));  // a breakpoint stops it, too
     const int pace = qdq_idle(face->app()) && !pasting() ? restTime : frameTime;
     if (tickTimer.interval() != pace) tickTimer.setInterval(pace);
 }

@@ -58,6 +58,7 @@ public:
     QAction* action(const QString& name) const;  // by its text, in any menu
 
     // --- Tools (main_window_tools.cpp) ---
+    void startInDebugger();  // with the calculator standing still
     qdq_app* app() const override;
     unsigned serial() const override;
     const QString& calculators() const override { return calculatorsFolder; }
@@ -67,6 +68,7 @@ public:
     bool replaceCalculator(const std::function<bool()>& change) override;
     ToolWindow& openTool(MakeWindow make) override;
     void choose(const QString& entry) override;
+    bool offers(const QString& entry) const override;
 
     // --- View: how the face is shown (main_window_view.cpp, _zoom, _layout, _shape) ---
     // After a calculator was opened, in this order.

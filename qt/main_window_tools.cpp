@@ -4,6 +4,7 @@
 
 #include "face_widget.h"
 #include "main_window.h"
+#include "tools/debugger_window.h"
 #include "tools/table.h"
 #include "tools/tool_window.h"
 
@@ -36,6 +37,12 @@ void MainWindow::buildToolsMenu() {
     }
 }
 
+void MainWindow::startInDebugger() {
+    if (!app()) return;
+    if (!qdq_paused(app())) togglePause();
+    if (qdq_debug_supported(app())) open<DebuggerWindow>();
+}
+
 ToolWindow& MainWindow::openTool(MakeWindow make) {
     ToolWindow*& window = toolWindows[make];
     if (!window) window = make(*this);
@@ -54,6 +61,11 @@ unsigned MainWindow::serial() const { return face->serial(); }
 
 void MainWindow::choose(const QString& entry) {
     if (QAction* found = action(entry)) found->trigger();
+}
+
+bool MainWindow::offers(const QString& entry) const {
+    const QAction* found = action(entry);
+    return found && found->isVisible();
 }
 
 void MainWindow::calculatorChanged() {

@@ -53,6 +53,9 @@ inline const Setting<QString> hp41Font{"display/hp41Font"};
 inline const Setting<bool> keepAwake{"rezirorev/disableSleep", false};
 inline const Setting<bool> guise{"rezirorev/showKeys", true};
 
+// --- Modules ---
+inline const Setting<QString> recentModules{"modules/recents"};  // names of files, a line each
+
 // --- Paper ---
 inline const Setting<bool> bluePrint{"settings/bluePrint", false};
 inline const Setting<bool> paperFont{"settings/paperFont", true};

@@ -3,7 +3,9 @@
 #include "bridge/rooms.h"
 
 #include "core/sockets.h"
+#include "inspection/room.h"
 
 void qdq_plug_in_rooms() {
     sockets() = {};  // a second call changes nothing
+    plug_in_inspection();
 }

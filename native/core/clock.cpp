@@ -7,6 +7,7 @@
 #include "core/app.h"
 #include "core/settings.h"
 #include "core/sockets.h"
+#include "engine/debug.h"
 #include "engine/nut/phineas.h"
 
 namespace {
@@ -108,9 +109,9 @@ bool qd_pause(qdq_app& app) {
     const bool was_running = sim.running;
     if (was_running) {
         qd_release(app);
-        sim_stop(sim);
+        sim_debug_halt(sim);
     } else {
-        sim_start(sim);
+        sim_debug_resume(sim);  // also from a breakpoint
     }
     app.clock.still_seconds = 0;
     return was_running;

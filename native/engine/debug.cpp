@@ -71,6 +71,11 @@ void sim_debug_resume(sim_handle& sim) {
     sim_start(sim);
 }
 
+void sim_debug_halt(sim_handle& sim) {
+    if (sim.running && !at_debug_boundary(sim)) sim_single_inst(sim);
+    sim_stop(sim);
+}
+
 void sim_run_to(sim_handle& sim, int bank, int address) {
     sim_debug_resume(sim);
     sim.debug.run_to_active = true;

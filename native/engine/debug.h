@@ -21,6 +21,7 @@ void sim_breakpoints_enable(sim_handle&, bool enabled);
 
 void sim_run_to(sim_handle&, int bank, int address);
 void sim_debug_resume(sim_handle&);
+void sim_debug_halt(sim_handle&);  // once the instruction in hand is done
 void sim_cancel_machine_run_to(sim_handle&);
 void sim_cancel_run_to(sim_handle&);
 bool sim_debug_set_pc(sim_handle&, int bank, int address);

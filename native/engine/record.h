@@ -73,6 +73,8 @@ struct sim_record {
     int return_address = 0;
     int return_bank = 0;
 
+    uint64_t command_cycle = 0;  // when the user last moved the machine
+
     program_timer timer;
     program_stepping program;
 

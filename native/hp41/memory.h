@@ -26,7 +26,8 @@ struct qd_mem_answer {
     qd_mem_answer(T read) : value(std::move(read)) {}
     qd_mem_answer(qd_mem_status why) : status(why) {}
     explicit operator bool() const { return status == QD_MEM_OK; }
-    const T& operator*() const { return value; }
+    const T& operator*() const& { return value; }
+    T operator*() && { return std::move(value); }
     const T* operator->() const { return &value; }
 };
 

@@ -1,8 +1,14 @@
 #include "tools/table.h"
 
 #include "bridge/capabilities.h"
+#include "bridge/debugger.h"
+#include "tools/debugger_window.h"
+#include "tools/memory_edit_window.h"
+#include "tools/modules_window.h"
+#include "tools/nut_ram_window.h"
 #include "tools/paper_commands.h"
 #include "tools/paper_window.h"
+#include "tools/report_window.h"
 
 namespace qdq {
 namespace {
@@ -16,6 +22,13 @@ bool has(const qdq_app* app) {
 using enum qdq_capability;
 
 const Tool table[] = {
+    {Tool::Programs, "Internal Debugger...", qdq_debug_supported, toolWindow<DebuggerWindow>},
+    {Tool::Modules, "HP-41 Modules...", has<hp41>, toolWindow<ModulesWindow>},
+    {Tool::Memory, "Nut RAM Editor...", has<nut_ram>, toolWindow<NutRamWindow>},
+    {Tool::Memory, "HP-41 ROM Page View...", has<hp41>, toolWindow<ReportWindow, RomReport::pages>},
+    {Tool::Memory, "HP-41 Module Information...", has<hp41>,
+     toolWindow<ReportWindow, RomReport::modules>},
+    {Tool::Memory, "HP-41 Memory Editor...", has<hp41>, toolWindow<MemoryEditWindow>},
     {Tool::Printer, "82143A Printer Mode", has<printer_mode>, fillPrinterModes},
     {Tool::Printer, "Printer Paper", has<printer>, toolWindow<PaperWindow>},
     {Tool::Printer, "Export Printer Paper...", has<printer>, exportPaper},

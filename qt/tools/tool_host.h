@@ -44,8 +44,9 @@ public:
         return static_cast<Window&>(openTool(toolWindow<Window, arguments...>));
     }
     virtual ToolWindow& openTool(MakeWindow) = 0;
-    // Any entry of the menus, by its text without "&".
+    // Any entry of the menus, by its text without "&", and whether this calculator has it.
     virtual void choose(const QString& entry) = 0;
+    virtual bool offers(const QString& entry) const = 0;
 
     virtual void error(const QString& title, const QString& text) = 0;
     virtual void notice(const QString& title, const QString& text) = 0;  // needs no answer

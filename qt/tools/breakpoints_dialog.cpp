@@ -1,0 +1,88 @@
+#include "tools/breakpoints_dialog.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+
+#include "bridge/debugger.h"
+#include "tools/mono_font.h"
+#include "tools/tool_host.h"
+
+namespace qdq {
+
+BreakpointsDialog::BreakpointsDialog(QWidget* parent, ToolHost& owner)
+    : QDialog(parent), host(owner) {
+    setWindowTitle(tr("Breakpoints"));
+    resize(480, 415);
+    address = new QLineEdit("0000");
+    auto* set = new QPushButton(tr("Set"));
+    auto* clear = new QPushButton(tr("Clear address"));
+    list = new QListWidget;
+    list->setFont(mono());
+    auto* toggle = new QPushButton(tr("Enable / disable"));
+    auto* remove = new QPushButton(tr("Remove selected"));
+    enabled = new QCheckBox(tr("Enable breakpoints"));
+    note = new QLabel(tr("Run or Edit > Pause resumes from a breakpoint."));
+    note->setWordWrap(true);
+    for (auto* button : {clear, toggle, remove}) button->setAutoDefault(false);
+
+    auto* column = new QVBoxLayout(this);
+    column->addWidget(new QLabel(tr("Hex, octal (50400o), 2#5100, HP-41 name or @moduleLabel")));
+    auto* top = new QHBoxLayout;
+    top->addWidget(address, 1);
+    top->addWidget(set);
+    top->addWidget(clear);
+    column->addLayout(top);
+    column->addWidget(list, 1);
+    auto* bottom = new QHBoxLayout;
+    bottom->addWidget(toggle);
+    bottom->addWidget(remove);
+    bottom->addStretch();
+    column->addLayout(bottom);
+    column->addWidget(enabled);
+    column->addWidget(note);
+
+    const auto typed = [this](bool (*change)(qdq_app*, const std::string&)) {
+        return [this, change] {
+            note->setText(change(host.app(), address->text().toStdString())
+                              ? tr("Breakpoint list updated.")
+                              : tr("Invalid address/name, or breakpoint list is full."));
+            finish();
+        };
+    };
+    const auto selected = [this](bool (*change)(qdq_app*, int)) {
+        return [this, change] {
+            change(host.app(), list->currentRow());
+            finish();
+        };
+    };
+    connect(set, &QPushButton::clicked, this, typed(qdq_bp_set));
+    connect(clear, &QPushButton::clicked, this, typed(qdq_bp_clear));
+    connect(toggle, &QPushButton::clicked, this, selected(qdq_bp_toggle));
+    connect(remove, &QPushButton::clicked, this, selected(qdq_bp_remove));
+    connect(enabled, &QCheckBox::clicked, this, [this](bool on) {
+        qdq_debug_action(host.app(), qdq_debug_command::all_breakpoints, 0, on);
+        finish();
+    });
+}
+
+void BreakpointsDialog::refresh() {
+    const int row = list->currentRow();
+    list->clear();
+    for (int n = 0; n < qdq_bp_count(host.app()); ++n)
+        if (const auto one = qdq_bp_get(host.app(), n))
+            list->addItem(QString("[%1] %2").arg(one->enabled ? "x" : " ",
+                                                 QString::fromStdString(one->text)));
+    if (row >= 0 && row < list->count()) list->setCurrentRow(row);
+    enabled->setChecked(qdq_bp_enabled(host.app()));
+}
+
+void BreakpointsDialog::finish() {
+    refresh();
+    emit changed();
+}
+
+}  // namespace qdq

@@ -1,0 +1,24 @@
+// The memory of an HP-41 or a Voyager as a tree of what it holds. A double click changes a
+// register.
+#pragma once
+
+#include "tools/tool_window.h"
+
+class QTreeWidget;
+class QTreeWidgetItem;
+
+namespace qdq {
+
+class NutRamWindow : public ToolWindow {
+    Q_OBJECT
+
+public:
+    explicit NutRamWindow(ToolHost& host);
+    void refresh() override;
+
+private:
+    void edit(const QTreeWidgetItem* item);
+    QTreeWidget* tree;
+};
+
+}  // namespace qdq
