@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int rows_in_view = 20;
-
 sim_handle* sim_of(const qdq_app* app) { return app ? app->machine.sim.get() : nullptr; }
 
 std::string joined(const std::vector<std::string>& lines) {
@@ -50,12 +48,12 @@ std::optional<qdq_debug_status> qdq_debug_state(qdq_app* app, bool has_position)
                             now.reason,  now.place};
 }
 
-std::vector<qdq_debug_row> qdq_debug_code(qdq_app* app, int address) {
+std::vector<qdq_debug_row> qdq_debug_code(qdq_app* app, int address, int count) {
     std::vector<qdq_debug_row> rows;
     if (!qdq_debug_supported(app)) return rows;
     sim_handle& sim = *sim_of(app);
     const int start = address < 0 ? qd_debug_pc(sim).value_or(0) : address;
-    for (const qd_debug_row& row : qd_debug_code(sim, start, rows_in_view))
+    for (const qd_debug_row& row : qd_debug_code(sim, start, count))
         rows.push_back({row.bank, row.address, row.target.value_or(-1), row.boundary, row.mark,
                         row.place, row.symbol.empty() ? row.text : row.text + "  " + row.symbol,
                         row.words});

@@ -55,7 +55,8 @@ struct qdq_debug_row {
     char mark = ' ';        // of a breakpoint: '*', or '-' for a disabled one
     std::string place, text, words;
 };
-std::vector<qdq_debug_row> qdq_debug_code(qdq_app*, int address);  // -1: where it stands
+// From an address on, or with -1 from where the processor stands.
+std::vector<qdq_debug_row> qdq_debug_code(qdq_app*, int address, int rows);
 std::optional<int> qdq_debug_resolve(qdq_app*, const std::string& text);
 
 enum class qdq_debug_text { instructions, transfers, returns, profile };

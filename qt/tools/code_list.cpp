@@ -32,6 +32,12 @@ CodeList::CodeList(QWidget* parent) : QTreeWidget(parent) {
     });
 }
 
+int CodeList::rowsInView() const {
+    constexpr int fewest = 20;
+    const int height = topLevelItemCount() ? visualItemRect(topLevelItem(0)).height() : 0;
+    return height > 0 ? std::max(fewest, viewport()->height() / height) : fewest;
+}
+
 void CodeList::show(const QList<Row>& rows, std::optional<Position> current) {
     const QSignalBlocker blocker(this);
     if (rows != shown) {

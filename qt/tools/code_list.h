@@ -29,7 +29,7 @@ public:
     // Keeps the selection while the rows stay.
     void show(const QList<Row>& rows, std::optional<Position> current);
     void select(std::optional<Position> position);
-    bool isEmpty() const { return shown.isEmpty(); }
+    int rowsInView() const;
 
 signals:
     // None when the machine cannot stop there.

@@ -123,7 +123,7 @@ void DebuggerWindow::calculatorReplaced() {
 
 void DebuggerWindow::showCode() {
     QList<CodeList::Row> rows;
-    for (const qdq_debug_row& row : qdq_debug_code(app(), browsed))
+    for (const qdq_debug_row& row : qdq_debug_code(app(), browsed, code->rowsInView()))
         rows.append({{row.bank, row.address},
                      row.boundary,
                      row.mark,

@@ -25,8 +25,8 @@ TEST_F(InstructionTrace, HoldsEveryInstructionInItsRange) {
     ASSERT_TRUE(qd_trace_start(*m.app, path, settings));
     EXPECT_FALSE(qd_trace_start(*m.app, path, settings)) << "one is being written";
     m.press(30);
-    EXPECT_EQ(qd_trace_status(*m.app),
-              "Tracing (3 instructions, " + std::to_string(text().size()) + " bytes)");
+    const std::string status = qd_trace_status(*m.app);
+    EXPECT_EQ(status, "Tracing (3 instructions, " + std::to_string(text().size()) + " bytes)");
     const std::string lines =
         "# Instruction filter 0012-0014, bank any\n"
         "0012  \t\tc=0\tw\n0013  \t\tsel ram\n0014  \t\tc=reg 3\n";
