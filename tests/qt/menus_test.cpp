@@ -62,7 +62,7 @@ TEST_F(Menus, HaveWhatTheCalculatorHas) {
     EXPECT_TRUE(window->action("Pause")->isEnabled());
     EXPECT_TRUE(window->action("Keyboard...")->isEnabled());
     EXPECT_TRUE(window->menu("Edit"));
-    EXPECT_FALSE(window->menu("Tools")) << "it has no printer";
+    EXPECT_FALSE(window->action("Printer Paper")->isVisible()) << "it has no printer";
     EXPECT_FALSE(window->action("HP Documentation")->isVisible()) << "it has no documents";
 }
 
