@@ -111,6 +111,7 @@ struct qd_face {
     uint32_t background = 0xFF000000;
     std::vector<qd_face_colour_name> palette;
     std::array<std::string, 4> font_paths;  // by qd_weight, empty without a font of that weight
+    std::array<int, 4> font_lines{};        // where the file names them
     RasterFonts fonts;
     std::vector<qd_face_item> items;
     double overlay_scale = 0;  // 0 when the face gives none

@@ -9,6 +9,7 @@ foreach(font
     QDQ_BOLD_TEXT=texgyreheros-bold.otf
     QDQ_BOLD_SIGNS=DejaVuSans-Bold.ttf
     QDQ_BOLD_ITALIC=texgyreheros-bolditalic.otf
+    QDQ_PLAIN_SIGNS=DejaVuSans.ttf
     QDQ_INCONSOLATA=Inconsolata.otf
     QDQ_JETBRAINS_MONO=JetBrainsMono-Regular.ttf)
   string(REPLACE "=" ";" font ${font})

@@ -18,12 +18,42 @@ EMBED(bold_signs_font, QDQ_BOLD_SIGNS);
 #ifdef QDQ_BOLD_ITALIC
 EMBED(bold_italic_font, QDQ_BOLD_ITALIC);
 #endif
+#ifdef QDQ_PLAIN_SIGNS
+EMBED(plain_signs_font, QDQ_PLAIN_SIGNS);
+#endif
 #ifdef QDQ_INCONSOLATA
 EMBED(inconsolata_font, QDQ_INCONSOLATA);
 #endif
 #ifdef QDQ_JETBRAINS_MONO
 EMBED(jetbrains_mono_font, QDQ_JETBRAINS_MONO);
 #endif
+
+FontRef qd_embedded_font(std::string_view file_name) {
+    struct named_font {
+        std::string_view path;  // as the build found it
+        std::string_view bytes;
+    };
+    static const std::vector<named_font> fonts = {
+#ifdef QDQ_BOLD_TEXT
+        {QDQ_BOLD_TEXT, EMBEDDED(bold_font)},
+#endif
+#ifdef QDQ_BOLD_SIGNS
+        {QDQ_BOLD_SIGNS, EMBEDDED(bold_signs_font)},
+#endif
+#ifdef QDQ_PLAIN_SIGNS
+        {QDQ_PLAIN_SIGNS, EMBEDDED(plain_signs_font)},
+#endif
+    };
+    const auto is_it = [&](std::string_view path) {
+        return path.substr(path.rfind('/') + 1) == file_name;
+    };
+#ifdef QDQ_LABEL_FONT
+    if (is_it(QDQ_LABEL_FONT)) return qd_card_font_heros();
+#endif
+    for (const named_font& font : fonts)
+        if (is_it(font.path)) return open_font(std::string(font.bytes));
+    return nullptr;
+}
 
 const LetteringFonts& qd_lettering_fonts() {
     static const LetteringFonts fonts = [] {

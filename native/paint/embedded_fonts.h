@@ -11,6 +11,9 @@
 // them; none when the build found none.
 FontRef qd_bold_font_for(std::string_view text);
 
+// The font of that file name, for faces that name one of those that the program has; or none.
+FontRef qd_embedded_font(std::string_view file_name);
+
 // Fonts for the lettering of cards. Where the build did not find one, the label font stands in.
 struct LetteringFonts {
     FontRef text;       // bold

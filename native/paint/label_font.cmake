@@ -9,6 +9,8 @@ find_file(QDQ_LABEL_FONT
 if(NOT QDQ_LABEL_FONT)
   message(FATAL_ERROR "Install the package fonts-texgyre or fonts-dejavu-core.")
 endif()
-set_source_files_properties(${CMAKE_CURRENT_SOURCE_DIR}/paint/label_font.cpp PROPERTIES
-  COMPILE_DEFINITIONS "QDQ_LABEL_FONT=\"${QDQ_LABEL_FONT}\""
+set_property(SOURCE ${CMAKE_CURRENT_SOURCE_DIR}/paint/label_font.cpp
+    ${CMAKE_CURRENT_SOURCE_DIR}/paint/embedded_fonts.cpp APPEND PROPERTY
+  COMPILE_DEFINITIONS "QDQ_LABEL_FONT=\"${QDQ_LABEL_FONT}\"")
+set_property(SOURCE ${CMAKE_CURRENT_SOURCE_DIR}/paint/label_font.cpp APPEND PROPERTY
   OBJECT_DEPENDS ${QDQ_LABEL_FONT})

@@ -19,14 +19,11 @@ public:
     }
     ~MiniCalculator() { std::filesystem::remove_all(root); }
 
-    // A calculator's folder with its three files and the font.
+    // A calculator's folder with its three files. The program itself has the font.
     void add(const std::string& folder, const std::string& stem, const std::string& kml) const {
-        const std::string place = root + folder + "/";
         write(folder + "/" + stem + ".kml", kml);
         write(folder + "/mini.face", face);
         write(folder + "/" + stem + ".qcf", definition);
-        std::filesystem::create_symlink("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf",
-                                        place + "DejaVuSans.ttf");
     }
     void write(const std::string& name, const std::string& text) const {
         std::filesystem::create_directories((root + name).substr(0, (root + name).rfind('/')));

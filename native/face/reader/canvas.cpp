@@ -60,6 +60,7 @@ void read_font(reader& r, fields f) {
     need(!name.empty() && name.find("..") == name.npos && name.find_first_of("/\\:") == name.npos,
          "Use the name of a font file stored beside the face.");
     path = r.path.substr(0, r.path.find_last_of("/\\") + 1).append(name);
+    r.face->font_lines[which] = r.line;
 }
 
 void read_stretch_rounding(reader& r, fields f) {

@@ -85,8 +85,7 @@ void check_face(reader& r) {
     check_switch_labels(r);
     check_digits(face);
     if (r.artwork) check_artwork_fonts(face);
-    std::string message;
-    if (!qd_face_fonts_valid(*r.face, message)) fail(message);
+    if (const auto fault = qd_face_open_fonts(*r.face)) fail(fault->message, fault->line);
     check_key_artwork(r);
 }
 
