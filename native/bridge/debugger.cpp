@@ -3,6 +3,7 @@
 #include "core/app.h"
 #include "engine/debug.h"
 #include "inspection/breakpoints.h"
+#include "inspection/capricorn.h"
 #include "inspection/code.h"
 #include "inspection/debugger.h"
 #include "inspection/history.h"
@@ -107,6 +108,18 @@ std::optional<qdq_debug_value> qdq_debug_edit_read(qdq_app* app, const qdq_debug
 
 bool qdq_debug_edit_write(qdq_app* app, const qdq_debug_target& target, const std::string& digits) {
     return app && qd_debug_edit_write(*app, place_of(target), digits);
+}
+
+bool qdq_debug_capricorn(const qdq_app* app) { return app && qd_capricorn(*sim_of(app)); }
+
+bool qdq_debug_write_bytes(qdq_app* app, int address, const std::string& bytes) {
+    return qdq_debug_capricorn(app) && qd_capricorn_write(*app, address, bytes);
+}
+
+std::string qdq_debug_watch(qdq_app* app, const std::string& what) {
+    std::string answer;
+    if (app) qd_capricorn_watch(*sim_of(app), what, answer);
+    return answer;
 }
 
 qdq_debug_events qdq_debug_events_now(qdq_app* app) {

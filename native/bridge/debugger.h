@@ -88,6 +88,13 @@ struct qdq_debug_value {
 std::optional<qdq_debug_value> qdq_debug_edit_read(qdq_app*, const qdq_debug_target&);
 bool qdq_debug_edit_write(qdq_app*, const qdq_debug_target&, const std::string& digits);
 
+// An HP-75 takes bytes in place of words, with blanks between them.
+bool qdq_debug_capricorn(const qdq_app*);
+bool qdq_debug_write_bytes(qdq_app*, int address, const std::string& bytes);
+// And it can stop when something is written: "82CE+2", "EDFILE", "R52" or "clear". The answer is
+// for the user.
+std::string qdq_debug_watch(qdq_app*, const std::string& what);
+
 struct qdq_debug_events {
     unsigned offered = 0;  // 1, 2: the HP-41's interval timer and alarm; 4, 8: a watch's
     unsigned on = 0;

@@ -13,6 +13,7 @@
 #include "core/settings.h"
 #include "core/sockets.h"
 #include "engine/calcdef.h"
+#include "hp41/ports.h"
 
 namespace {
 
@@ -45,6 +46,7 @@ std::string definition_of(const qdq_app& app, const SavedState& state, std::stri
 }
 
 bool find_modules(const qdq_app& app, SavedState& state, std::string& error) {
+    qd_port_table ports;
     for (auto& module : state.machine.modules) {
         const auto path = find_module_file(app, module.path, module.digest);
         if (!path) {
@@ -53,6 +55,11 @@ bool find_modules(const qdq_app& app, SavedState& state, std::string& error) {
             return false;
         }
         module.path = *path;
+        const auto summary = qd_port_module_read(*path);
+        if (!summary || module.port < 1 || static_cast<size_t>(module.port) > ports.size())
+            continue;  // the engine says why not
+        if (qd_ports_peripheral_conflict(ports, *summary, 0, error)) return false;
+        ports[static_cast<size_t>(module.port - 1)] = *summary;
     }
     return true;
 }

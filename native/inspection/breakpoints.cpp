@@ -111,6 +111,11 @@ const breakpoint* qd_breakpoint_at(const sim_handle& sim, int bank, int address)
     return found;
 }
 
+char qd_breakpoint_mark(const sim_handle& sim, int bank, int address) {
+    const breakpoint* there = qd_breakpoint_at(sim, bank, address);
+    return !there ? ' ' : there->enabled ? '*' : '-';
+}
+
 bool qd_breakpoint_cycle(sim_handle& sim, int bank, int address) {
     auto& table = sim.debug.breakpoints;
     const breakpoint* there = qd_breakpoint_at(sim, bank, address);

@@ -27,5 +27,6 @@ std::optional<std::string> qd_breakpoint_format(sim_handle&, int index);
 
 // The breakpoint that counts at an address: one for its bank, or else the last one for all banks.
 const breakpoint* qd_breakpoint_at(const sim_handle&, int bank, int address);
+char qd_breakpoint_mark(const sim_handle&, int bank, int address);  // '*', '-' when disabled, ' '
 // None, enabled, disabled, none. False when there are too many.
 bool qd_breakpoint_cycle(sim_handle&, int bank, int address);

@@ -7,6 +7,7 @@
 #include "hp41/modules.h"
 #include "hp41/system_names.h"
 #include "inspection/breakpoints.h"
+#include "inspection/capricorn.h"
 #include "inspection/live_state.h"
 
 namespace {
@@ -16,7 +17,7 @@ constexpr int system_rom_end = 0x3000;  // behind the pages that every HP-41 has
 std::string target_text(sim_handle& sim, int target) {
     const int bank = sim_effective_rom_bank(sim, target);
     const std::string symbol = qd_debug_symbol(sim, bank, target);
-    return qd_debug_place(bank, target) + (symbol.empty() ? "" : " [" + symbol + "]");
+    return qd_debug_place(sim, bank, target) + (symbol.empty() ? "" : " [" + symbol + "]");
 }
 
 std::string words_of(sim_handle& sim, const qd_debug_row& row) {
@@ -30,11 +31,6 @@ std::string words_of(sim_handle& sim, const qd_debug_row& row) {
     return text;
 }
 
-char mark_at(const sim_handle& sim, int bank, int address) {
-    const breakpoint* b = qd_breakpoint_at(sim, bank, address);
-    return !b ? ' ' : b->enabled ? '*' : '-';
-}
-
 // One row, and on to the next instruction.
 std::optional<qd_debug_row> take_row(sim_handle& sim, disassembly_state& at, bool here) {
     qd_debug_row row;
@@ -42,9 +38,9 @@ std::optional<qd_debug_row> take_row(sim_handle& sim, disassembly_state& at, boo
     at.bank = row.bank = sim_effective_rom_bank(sim, row.address);
     if (!sim_read_rom(sim, row.bank, row.address)) return std::nullopt;
     row.boundary = at.word_state == 0;
-    row.place = qd_debug_place(row.bank, row.address);
+    row.place = qd_debug_place(sim, row.bank, row.address);
     row.symbol = qd_debug_symbol(sim, row.bank, row.address);
-    row.mark = mark_at(sim, row.bank, row.address);
+    row.mark = qd_breakpoint_mark(sim, row.bank, row.address);
 
     const unsigned flags = sim.platform == platform_coconut ? unsigned{disassemble_os_calls} : 0;
     if (auto line = sim_disassemble(sim, flags, at)) {
@@ -64,7 +60,7 @@ std::optional<qd_debug_row> take_row(sim_handle& sim, disassembly_state& at, boo
         row.text = "(raw word)";
         at = {row.bank, row.address + 1, 0, false, 0, 0};
     }
-    row.next = at.address;
+    row.next = row.continues = at.address;
     row.words = words_of(sim, row);
     return row;
 }
@@ -72,6 +68,7 @@ std::optional<qd_debug_row> take_row(sim_handle& sim, disassembly_state& at, boo
 }  // namespace
 
 std::vector<qd_debug_row> qd_debug_code(sim_handle& sim, int start, int count) {
+    if (qd_capricorn(sim)) return qd_capricorn_code(sim, start, count);
     const auto pc = qd_debug_pc(sim);
     disassembly_state at;
     at.address = start;
@@ -85,11 +82,13 @@ std::vector<qd_debug_row> qd_debug_code(sim_handle& sim, int start, int count) {
     return rows;
 }
 
-std::string qd_debug_place(int bank, int address) {
+std::string qd_debug_place(const sim_handle& sim, int bank, int address) {
+    if (qd_capricorn(sim)) return qd_capricorn_location(sim, address);
     return format_text("%d#%04X", bank + 1, static_cast<unsigned>(address));
 }
 
 std::string qd_debug_symbol(sim_handle& sim, int bank, int address) {
+    if (qd_capricorn(sim)) return qd_capricorn_symbol(sim, address);
     if (sim.platform != platform_coconut) return {};
     if (auto symbol = qd_module_symbol(sim, {bank, address})) return *symbol;
     const bool time_page = address >> 12 == 5;
@@ -99,6 +98,7 @@ std::string qd_debug_symbol(sim_handle& sim, int bank, int address) {
 }
 
 std::optional<int> qd_debug_resolve(sim_handle& sim, std::string_view text) {
+    if (qd_capricorn(sim)) return qd_capricorn_resolve(sim, text);
     const bool digits = !text.empty() && text.size() <= 4 &&
                         text.find_first_not_of("0123456789abcdefABCDEF") == std::string_view::npos;
     if (digits) return static_cast<int>(*parse_integer(text, 16));

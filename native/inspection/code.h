@@ -12,6 +12,7 @@ struct qd_debug_row {
     int bank = 0;
     int address = 0;
     int next = 0;               // of the instruction that follows
+    int continues = 0;          // where a call comes back to: behind its data
     std::optional<int> target;  // of a branch
     bool call = false;
     bool boundary = false;  // an instruction begins here: the processor can stop in front of it
@@ -23,7 +24,8 @@ struct qd_debug_row {
 };
 std::vector<qd_debug_row> qd_debug_code(sim_handle&, int start, int count);
 
-std::string qd_debug_place(int bank, int address);
+// "1#0123"; on an HP-75 "0123", or "4E:6123" in a bank of its ROMs.
+std::string qd_debug_place(const sim_handle&, int bank, int address);
 // The name of an address in a module or in the HP-41's own ROM; empty when it has none.
 std::string qd_debug_symbol(sim_handle&, int bank, int address);
 // An address that somebody typed: hexadecimal digits, or a name.

@@ -9,6 +9,7 @@
 #include "engine/memory.h"
 #include "engine/record.h"
 #include "engine/tables.h"
+#include "hp75/capricorn.h"
 #include "inspection/breakpoints.h"
 #include "inspection/code.h"
 #include "inspection/history.h"
@@ -22,6 +23,8 @@ constexpr unsigned bit(command which) { return 1u << static_cast<unsigned>(which
 constexpr uint32_t hp41_clock_events = 3, watch_events = 12;
 
 bool asleep(const sim_handle& sim) {
+    if (const hp75_machine* hp75 = capricorn_machine(sim))
+        return hp75->deep_sleep || hp75->light_sleep;
     const chip& cpu = *sim.chips.front();
     if (sim.arch == arch_nut) return !sim_register(cpu, "awake").value_or(0);
     return sim.arch == arch_cricket && sim_register(cpu, "sleeping").value_or(0);
@@ -50,7 +53,7 @@ bool step_over_now(qdq_app& app) {
     const int length = (row.next - row.address) & 0xFFFF;
     // An HP-41's call within the page goes through its operating system, which takes the return
     // address from the stack and puts back another one.
-    if (length == 3) {
+    if (sim.platform == platform_coconut && length == 3) {
         if (sim_register(*sim.chips.front(), "carry").value_or(0))
             return qd_debug_steps(app, 1) > 0;
         const int end = row.call || !row.target ? row.next : *row.target;
@@ -58,11 +61,12 @@ bool step_over_now(qdq_app& app) {
         return true;
     }
     if (!row.call) return qd_debug_steps(app, 1) > 0;
-    const int bank = sim_effective_rom_bank(sim, row.next);
+    const int bank = sim_effective_rom_bank(sim, row.continues);
     if (!qd_debug_steps(app, 1)) return false;
     const record_ring& done = sim.record->retire_ring;
     const bool called = done.count && done.newest().note == note_call;
-    if (called && !sim_breakpoint_matches_current(sim)) sim_debug_until_return(sim, bank, row.next);
+    if (called && !sim_breakpoint_matches_current(sim))
+        sim_debug_until_return(sim, bank, row.continues);
     return true;
 }
 
@@ -110,7 +114,7 @@ qd_debug_status qd_debug_status_now(sim_handle& sim, bool has_position) {
         now.reason = record.stop_message;
     else if (!sim.running && sim_breakpoint_matches_current(sim))
         now.reason = "Breakpoint hit";
-    now.place = qd_debug_place(now.bank, now.address);
+    now.place = qd_debug_place(sim, now.bank, now.address);
     return now;
 }
 

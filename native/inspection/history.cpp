@@ -7,6 +7,8 @@
 #include "engine/memory.h"
 #include "engine/record.h"
 #include "engine/tables.h"
+#include "hp75/capricorn.h"
+#include "inspection/capricorn.h"
 #include "inspection/code.h"
 
 namespace {
@@ -16,20 +18,28 @@ const record_ring& ring_of(sim_handle& sim, qd_debug_ring which) {
     return which == qd_debug_ring::instructions ? record.retire_ring : record.flow_ring;
 }
 
-std::string place(unsigned bank, unsigned address) {
-    return qd_debug_place(static_cast<int>(bank), static_cast<int>(address));
+std::string place(const sim_handle& sim, unsigned bank, unsigned address) {
+    return qd_debug_place(sim, static_cast<int>(bank), static_cast<int>(address));
 }
 
-std::string instruction_line(const record_entry& entry) {
-    std::string text = place(entry.bank, entry.address) + format_text("  %03X", entry.words[0]);
+std::string instruction_line(const sim_handle& sim, const record_entry& entry) {
+    if (qd_capricorn(sim))
+        return place(sim, 0, entry.address) +
+               format_text("  %02X  cycle %lu", entry.words[0], entry.serial);
+    std::string text =
+        place(sim, entry.bank, entry.address) + format_text("  %03X", entry.words[0]);
     if (entry.fetches > 1) text += format_text(" %03X", entry.words[1]);
     return text + format_text("  cycle %lu (+%u)", entry.serial, entry.fetches);
 }
 
-std::string transfer_line(const record_entry& entry) {
+std::string transfer_line(sim_handle& sim, const record_entry& entry) {
     static const char* const kinds[] = {"", "call", "return", "stack edit"};
-    return place(entry.bank, entry.address) + "  " + kinds[entry.note] + " → " +
-           place(entry.next_bank, entry.next_address) + format_text("  cycle %lu", entry.serial);
+    const std::string symbol =
+        qd_capricorn(sim) ? " " + qd_capricorn_symbol(sim, static_cast<int>(entry.next_address))
+                          : std::string();
+    return place(sim, entry.bank, entry.address) + "  " + kinds[entry.note] + " → " +
+           place(sim, entry.next_bank, entry.next_address) + symbol +
+           format_text("  cycle %lu", entry.serial);
 }
 
 int stack_levels(const sim_handle& sim) {
@@ -47,8 +57,8 @@ std::vector<std::string> qd_debug_history(sim_handle& sim, qd_debug_ring which) 
         if (entry.message)
             lines.push_back(format_text("— %s (cycle %lu)", entry.message, entry.serial));
         else
-            lines.push_back(which == qd_debug_ring::instructions ? instruction_line(entry)
-                                                                 : transfer_line(entry));
+            lines.push_back(which == qd_debug_ring::instructions ? instruction_line(sim, entry)
+                                                                 : transfer_line(sim, entry));
     }
     return lines;
 }
@@ -65,6 +75,7 @@ std::optional<int> qd_debug_history_address(sim_handle& sim, qd_debug_ring which
 }
 
 int qd_debug_return_address(sim_handle& sim, int level) {
+    if (qd_capricorn(sim)) return capricorn_return_address(sim, level);
     const chip& cpu = *sim.chips.front();
     const auto read = [&](const char* name, int element = 0) {
         return static_cast<int>(sim_register(cpu, name, element).value_or(0));
@@ -75,6 +86,7 @@ int qd_debug_return_address(sim_handle& sim, int level) {
 }
 
 std::vector<std::string> qd_debug_returns(sim_handle& sim) {
+    if (qd_capricorn(sim)) return qd_capricorn_returns(sim);
     std::vector<std::string> lines;
     for (int level = 0; level < stack_levels(sim); ++level)
         lines.push_back(format_text("%s  %04X", level ? "Older" : "Next ",
@@ -99,7 +111,7 @@ std::string qd_debug_profile(sim_handle& sim) {
                                  : "Stopped",
         entries.size(), record.profile_sleep_cycles);
     for (const profile_entry& entry : entries) {
-        text += place(entry.bank, entry.address) +
+        text += place(sim, entry.bank, entry.address) +
                 format_text("  %14lu %12lu  ", entry.count, entry.cycles);
         text += entry.port ? format_text("Port %d  ", entry.port) +
                                  record.port_names[static_cast<size_t>(entry.port)]

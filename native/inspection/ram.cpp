@@ -4,9 +4,12 @@
 #include "engine/calcdef.h"
 #include "engine/memory.h"
 #include "engine/tables.h"
+#include "hp75/capricorn.h"
+#include "inspection/capricorn.h"
 #include "inspection/stack_registers.h"
 
 int qd_debug_ram_limit(sim_handle& sim) {
+    if (qd_capricorn(sim)) return capricorn_machine(sim)->memory.rom_loaded ? 0x10000 : 0;
     if (sim.arch == arch_classic) return calcdef_data_limit(*sim.definition);
     int limit = sim_get_max_ram_addr(sim);
     if (sim.arch == arch_nut)
@@ -20,6 +23,11 @@ std::vector<std::string> qd_debug_memory(sim_handle& sim, int address, qd_debug_
     if (address < 0 || address >= limit) return {"Address outside data memory"};
     const int first = address - address % qd_debug_memory_row;
     std::vector<std::string> lines;
+    if (qd_capricorn(sim)) {  // a row of bytes for each register of others
+        for (int row = 0; row < qd_debug_memory_row && first + 16 * row < limit; ++row)
+            lines.push_back(qd_capricorn_memory_row(sim, first + 16 * row));
+        return lines;
+    }
     for (int at = first; at < std::min(first + qd_debug_memory_row, limit); ++at) {
         const auto value = sim_read_ram(sim, at);
         lines.push_back(

@@ -7,6 +7,7 @@
 #include "engine/memory.h"
 #include "engine/tables.h"
 #include "hp41/v41.h"
+#include "inspection/capricorn.h"
 #include "inspection/ram.h"
 
 namespace {
@@ -205,12 +206,14 @@ std::vector<qd_debug_register> qd_debug_registers(sim_handle& sim, int index, bo
                                                   qd_debug_format format) {
     const chip* of = chip_at(sim, index);
     if (!of) return {};
+    if (index == 0 && !all && qd_capricorn(sim)) return qd_capricorn_registers(sim);
     return index > 0 || all ? all_registers(*of, format) : processor_summary(sim, format);
 }
 
 std::optional<qd_debug_edit> qd_debug_edit_read(sim_handle& sim,
                                                 const qd_debug_place_edited& place) {
     if (sim.running || place.key < 0) return std::nullopt;
+    if (place.ram && qd_capricorn(sim)) return std::nullopt;  // bytes, and no words
     if (place.ram) {
         const auto value = sim_read_ram(sim, place.key);
         if (!value) return std::nullopt;

@@ -10,6 +10,7 @@
 #include "engine/tables.h"
 #include "hp41/modules.h"
 #include "hp41/v41.h"
+#include "inspection/capricorn.h"
 #include "inspection/code.h"
 #include "inspection/live_state.h"
 #include "inspection/registers.h"
@@ -118,9 +119,17 @@ std::string Trace::line(int bank, int address) {
                     *text += "\t;" + *symbol;
             return *text + (bank ? format_text("\t;bank %d\n", bank + 1) : "\n");
         }
+    if (qd_capricorn(*sim)) {
+        const auto rows = qd_debug_code(*sim, address, 1);
+        if (rows.empty()) return {};
+        const bool named = wants(trace_option::symbols) && !rows[0].symbol.empty();
+        return format_text("%lu %s %-23s ", sim->cycle_count, rows[0].place.c_str(),
+                           rows[0].words.c_str()) +
+               rows[0].text + (named ? "\t;" + rows[0].symbol : "") + '\n';
+    }
     const std::string place =
         octal ? format_text("%d#%06oo", bank + 1, static_cast<unsigned>(address))
-              : qd_debug_place(bank, address);
+              : qd_debug_place(*sim, bank, address);
     return format_text("%lu %s %03X ", sim->cycle_count, place.c_str(),
                        static_cast<unsigned>(sim_read_rom(*sim, bank, address).value_or(0))) +
            sim_disassemble_runtime(*sim, 0, state->at(bank, address)).value_or("(unmapped)") + '\n';

@@ -105,6 +105,8 @@ void DebuggerWindow::fillInspect(QMenu* menu) {
     all->setCheckable(true);
     all->setChecked(registers && registers->showsAll());
     connect(all, &QAction::toggled, this, [this](bool on) { registers->setAll(on); });
+    if (qdq_debug_capricorn(app()))
+        menu->addAction(tr("Watch writes..."), this, &DebuggerWindow::watchWrites);
     menu->addSeparator();
     for (const char* tool :
          {QT_TR_NOOP("Stack and Registers..."), QT_TR_NOOP("Program Memory..."),
@@ -135,6 +137,14 @@ void DebuggerWindow::setPcAtCursor() {
         qdq_debug_action(app(), qdq_debug_command::set_pc, cursor->area, cursor->address);
     browsed = -1;
     changed(done ? tr("Program counter set") : tr("Unable to execute at this instruction"));
+}
+
+void DebuggerWindow::watchWrites() {
+    bool accepted = false;
+    const QString what = QInputDialog::getText(this, tr("Watch writes"),
+                                               tr("Watch writes (82CE+2, EDFILE, R52; clear)"),
+                                               QLineEdit::Normal, {}, &accepted);
+    if (accepted) say(QString::fromStdString(qdq_debug_watch(app(), what.toStdString())));
 }
 
 void DebuggerWindow::toggleProfile() {

@@ -43,6 +43,7 @@ private:
     void fillInspect(QMenu* menu);
     void followSelected();
     void setPcAtCursor();
+    void watchWrites();
     void toggleProfile();
     void viewProfile();
     void stepMultiple();

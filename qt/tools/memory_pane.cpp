@@ -91,10 +91,12 @@ void MemoryPane::load() {
 }
 
 void MemoryPane::write() {
-    const bool done =
-        qdq_debug_edit_write(host.app(), {true, 0, hexadecimal(address).value_or(-1), false},
-                             value->text().toStdString());
-    outcome->setText(done ? tr("Value written")
+    const int at = hexadecimal(address).value_or(-1);
+    const std::string typed = value->text().toStdString();
+    const bool bytes = qdq_debug_capricorn(host.app());
+    const bool done = bytes ? qdq_debug_write_bytes(host.app(), at, typed)
+                            : qdq_debug_edit_write(host.app(), {true, 0, at, false}, typed);
+    outcome->setText(done ? (bytes ? tr("Bytes written") : tr("Value written"))
                           : tr("Write rejected: hex bytes, into RAM, while stopped"));
     outcome->show();
     if (done) emit written();

@@ -44,6 +44,7 @@ QWidget* ModulesWindow::makePort(Port& port, int number) {
     port.choices = new QComboBox;
     port.choices->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     port.choices->setMinimumContentsLength(30);
+    port.choices->setPlaceholderText(tr("Pick a module"));
     port.load = new QPushButton(tr("Load"));
     port.remove = new QPushButton(tr("Remove"));
     port.move = new QPushButton(tr("Move to port"));

@@ -168,6 +168,20 @@ TEST_F(ModuleChanges, ChangeNothingWhenTheyAreRefused) {
     EXPECT_EQ(state_text(*m.app, m.sim()), before);
 }
 
+TEST_F(ModuleChanges, KeepDevicesApartThatDoNotGoTogetherAlsoInSavedStates) {
+    written_module printer{.title = "PRINTER", .part_number = "82143A"};
+    written_module loop{.title = "LOOP", .part_number = "82160A"};
+    install(m.module("printer.mod", printer.with("1F")), 1);
+    const std::string hpil = m.module("hpil.mod", loop.with("1F"));
+    EXPECT_FALSE(qd_module_install(*m.app, hpil, 2, text));
+    ASSERT_TRUE(sim_install_module(m.sim(), hpil, 2, true, text)) << text;
+    const std::string state = m.mini.root + "both.qsv";
+    ASSERT_TRUE(qd_state_save(*m.app, state));
+    EXPECT_FALSE(qd_state_restore(*m.app, state));
+    EXPECT_EQ(qd_state_notice(),
+              "The HP 82160A HP-IL Module and HP 82143A Printer cannot be installed together.");
+}
+
 TEST_F(ModuleChanges, KeepTheFileWhereSavedStatesFindIt) {
     written_module one{.title = "ONE"};
     const std::string elsewhere = one.with("1F").write("elsewhere.mod");

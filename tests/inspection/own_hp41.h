@@ -23,10 +23,11 @@ struct OwnHp41 {
 
     std::unique_ptr<qdq_app> open() {
         std::string error;
-        auto opened = qd_open(mini.root + model + "/" + model + ".kml", error);
+        auto opened = qd_open(skin(), error);
         if (!opened) throw std::runtime_error(error);
         return opened;
     }
+    std::string skin() const { return mini.root + model + "/" + model + ".kml"; }
     sim_handle& sim() { return *app->machine.sim; }
     uint64_t ram(int address) { return sim_read_ram(sim(), address).value_or(~uint64_t{0}); }
     void ram(int address, uint64_t value) { EXPECT_TRUE(sim_write_ram(sim(), address, value)); }

@@ -1,0 +1,149 @@
+// The debugger and the module windows, as their users press them.
+#include <gtest/gtest.h>
+
+#include <QAbstractButton>
+#include <QAction>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QTest>
+#include <QTreeWidget>
+
+#include "bridge/memory.h"
+#include "bridge/rooms.h"
+#include "face_widget.h"
+#include "inspection/own_hp41.h"
+#include "main_window.h"
+#include "settings.h"
+#include "tools/code_list.h"
+#include "tools/debugger_window.h"
+#include "tools/modules_window.h"
+#include "tools/nut_ram_window.h"
+#include "tools/register_pane.h"
+
+namespace {
+
+class Inspection : public testing::Test {
+protected:
+    void SetUp() override {
+        qdq_plug_in_rooms();
+        qdq::settings().clear();
+        qdq_set_user_modules(calculator.mini.root + "modules");
+        window.emplace(QString::fromStdString(calculator.mini.root));
+        window->show();
+        ASSERT_TRUE(window->openDocument(QString::fromStdString(calculator.skin())));
+        face = window->findChild<qdq::FaceWidget*>();
+        face->step(0.2);
+    }
+    void TearDown() override { window.reset(); }
+
+    template <class Tool>
+    Tool& open(const char* entry) {
+        window->action(entry)->trigger();
+        auto* tool = window->findChild<Tool*>();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(tool));  // only then it has its shortcuts
+        return *tool;
+    }
+    void pressKey(int x) {
+        const QPoint key(face->width() * x / 200, face->height() * 120 / 200);
+        QTest::mousePress(face, Qt::LeftButton, {}, key);
+        face->step(0.1);
+        QTest::mouseRelease(face, Qt::LeftButton, {}, key);
+        face->step(0.1);
+    }
+    static QAbstractButton* button(QWidget& in, const QString& text, int nth = 0) {
+        for (auto* one : in.findChildren<QAbstractButton*>())
+            if (one->text() == text && nth-- == 0) return one;
+        return nullptr;
+    }
+    static bool says(const QWidget& in, const QString& text) {
+        for (const auto* label : in.findChildren<QLabel*>())
+            if (label->text().contains(text)) return true;
+        return false;
+    }
+    static void answer(QMessageBox::StandardButton with) {
+        for (QWidget* one : QApplication::topLevelWidgets())
+            if (auto* box = qobject_cast<QMessageBox*>(one); box && box->isVisible())
+                box->button(with)->click();
+        QCoreApplication::processEvents();
+    }
+
+    OwnHp41 calculator;
+    std::optional<qdq::MainWindow> window;
+    qdq::FaceWidget* face = nullptr;
+};
+
+TEST_F(Inspection, StopsAtABreakpointStepsAndChangesARegister) {
+    auto& debugger = open<qdq::DebuggerWindow>("Internal Debugger...");
+    auto* code = debugger.findChild<qdq::CodeList*>();
+    QTest::keyClick(&debugger, Qt::Key_F11);
+    EXPECT_TRUE(says(debugger, "Stopped"));
+    EXPECT_TRUE(window->action("Pause")->isChecked());
+    code->setCurrentItem(code->topLevelItem(17));  // past two long instructions: 0012
+    ASSERT_EQ(code->currentItem()->text(1), "1#0012");
+    QTest::keyClick(&debugger, Qt::Key_F2);
+    EXPECT_EQ(code->topLevelItem(17)->text(0), "●");
+    QTest::keyClick(&debugger, Qt::Key_F5);
+    pressKey(30);
+    debugger.refresh();
+    EXPECT_TRUE(says(debugger, "Stopped · 1#0012 · ")) << "with the key";
+    EXPECT_TRUE(says(debugger, " · Breakpoint hit"));
+    EXPECT_EQ(code->currentItem()->text(0), "▶●");
+
+    for (int n = 0; n < 3; ++n) QTest::keyClick(&debugger, Qt::Key_F7);
+    EXPECT_TRUE(says(debugger, "1#0015"));
+    auto& registers = *debugger.findChild<qdq::RegisterPane*>();
+    auto* names = registers.findChild<QTreeWidget*>();
+    names->setCurrentItem(names->topLevelItem(2));  // c
+    ASSERT_EQ(names->currentItem()->text(0), "c");
+    registers.findChild<QLineEdit*>()->setText("41");
+    button(registers, "Write")->click();
+    EXPECT_TRUE(says(debugger, "Value written"));
+    window->action("Pause")->trigger();
+    face->step(0.2);
+    uint64_t x = 0;
+    qdq_mem_read_register(face->app(), register_x, x);
+    EXPECT_EQ(x, 0x42u) << "the calculator has counted on";
+}
+
+TEST_F(Inspection, AsksBeforeAModuleTakesMemoryAlong) {
+    const auto path = QString::fromStdString(calculator.module(
+        "memory.mod", {.title = "Memory", .part_number = "82106A", .mem_modules = 1}));
+    auto& modules = open<qdq::ModulesWindow>("HP-41 Modules...");
+    auto* choices = modules.findChild<QComboBox*>();
+    choices->setCurrentIndex(choices->findData(path));
+    ASSERT_GT(choices->currentIndex(), 0);
+    button(modules, "Load")->click();
+    EXPECT_TRUE(says(modules, "Module loaded."));
+    EXPECT_TRUE(says(modules, "HP 82106A Memory Module"));
+
+    std::string error = qdq_mem_write_register(face->app(), 0x110, 7);
+    EXPECT_EQ(error, "");
+    qdq_mem_write_register(face->app(), register_c, 0x0E00D0);
+    button(modules, "Remove")->click();
+    answer(QMessageBox::Cancel);
+    uint64_t value = 0;
+    qdq_mem_read_register(face->app(), 0x110, value);
+    EXPECT_EQ(value, 7u);
+    button(modules, "Remove")->click();
+    answer(QMessageBox::Ok);
+    EXPECT_TRUE(says(modules, "Module removed."));
+    EXPECT_NE(qdq_mem_read_register(face->app(), 0x110, value), "");
+}
+
+TEST_F(Inspection, ShowsMemoryAsATreeThatStaysAsItWasFolded) {
+    auto& ram = open<qdq::NutRamWindow>("Nut RAM Editor...");
+    auto* tree = ram.findChild<QTreeWidget*>();
+    auto* status = tree->topLevelItem(tree->topLevelItemCount() - 1);
+    ASSERT_EQ(status->text(2), "Status (first page) (00F–000)");
+    EXPECT_EQ(status->childCount(), 16);
+    EXPECT_TRUE(status->isExpanded());
+    status->setExpanded(false);
+    ram.refresh();
+    status = tree->topLevelItem(tree->topLevelItemCount() - 1);
+    EXPECT_FALSE(status->isExpanded());
+    EXPECT_EQ(status->child(12)->text(2), "X");
+}
+
+}  // namespace
