@@ -53,7 +53,20 @@ void find_memories(xmlNodePtr node, std::vector<rom_memory>& found) {
 }
 
 void set(xmlNodePtr node, const char* name, const std::string& value) {
-    xmlNewProp(node, xml(name), xml(value.c_str()));
+    xmlSetProp(node, xml(name), xml(value.c_str()));
+}
+
+// The first element of that name for which the attribute is the number.
+xmlNodePtr find_numbered(xmlNodePtr node, const char* name, const char* number, int value) {
+    for (; node; node = node->next) {
+        if (node->type != XML_ELEMENT_NODE) continue;
+        if (xmlStrEqual(node->name, xml(name)) &&
+            parse_integer(trim(attribute(node, number))) == value)
+            return node;
+        if (const xmlNodePtr inner = find_numbered(node->children, name, number, value))
+            return inner;
+    }
+    return nullptr;
 }
 
 xmlNodePtr find_rom_chip(xmlNodePtr node) {
@@ -103,6 +116,37 @@ definition definition::read(const std::string& path, std::string& error) {
 
 int definition::arch() const {
     return find_arch_by_name(attribute(xmlDocGetRootElement(doc->xml), "arch"));
+}
+
+std::string definition::model() const { return attribute(xmlDocGetRootElement(doc->xml), "model"); }
+
+std::optional<int> definition::key_code(int user_keycode) const {
+    const xmlNodePtr key =
+        find_numbered(xmlDocGetRootElement(doc->xml), "key", "user_keycode", user_keycode);
+    const auto code = key ? parse_integer(attribute(key, "hw_keycode")) : std::nullopt;
+    return code ? std::optional(static_cast<int>(*code)) : std::nullopt;
+}
+
+void definition::set_key_code(int user_keycode, int code) {
+    if (const xmlNodePtr key =
+            find_numbered(xmlDocGetRootElement(doc->xml), "key", "user_keycode", user_keycode))
+        set(key, "hw_keycode", format_text("0x%02x", static_cast<unsigned>(code)));
+}
+
+void definition::set_segment(int digit, char segment, int reg, int bit) {
+    const xmlNodePtr place = find_numbered(xmlDocGetRootElement(doc->xml), "digit", "digit", digit);
+    if (!place) return;
+    xmlNodePtr node = place->children;
+    while (node && !(node->type == XML_ELEMENT_NODE &&
+                     attribute(node, "segment") == std::string(1, segment)))
+        node = node->next;
+    if (!node && reg < 0) return;
+    if (!node) {
+        node = xmlNewChild(place, nullptr, xml("segment"), nullptr);
+        set(node, "segment", std::string(1, segment));
+    }
+    set(node, "reg", format_text("%d", reg));
+    set(node, "bit", format_text("%d", bit));
 }
 
 void definition::put(const std::vector<rom_line>& words, std::string& error) {

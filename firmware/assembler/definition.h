@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,6 +17,11 @@ public:
     ~definition();
 
     int arch() const;
+    std::string model() const;
+    std::optional<int> key_code(int user_keycode) const;
+    void set_key_code(int user_keycode, int code);
+    // The bit of a display register that lights the segment of a digit; -1, -1 for none.
+    void set_segment(int digit, char segment, int reg, int bit);
     // Every word goes into each memory that covers it in one of the word's banks.
     void put(const std::vector<rom_line>& words, std::string& error);
     bool write(const std::string& path) const;

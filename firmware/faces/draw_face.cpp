@@ -1,0 +1,292 @@
+// Draws plain faces for the templates from the tables of their keys, and writes the skins that show
+// them.
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "board.h"
+#include "display.h"
+#include "lettering.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// What a series looks like.
+struct Look {
+    const char* models;  // between blanks
+    Shape shape;
+    bool led;
+    int cells;        // of the display
+    const char* top;  // colours of the case, from top to bottom
+    const char* low;
+    bool light_digits;
+    const char* operators;  // the colour of + − × ÷ and ENTER
+};
+constexpr Look looks[] = {
+    {" 35 45 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "blue"},
+    {" 55 65 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "dark"},
+    {" 67 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "dark"},
+    {" 25 25c 29c 19c ", Shape::pocket, true, 12, "#4d443b", "#2b2520", true, "dark"},
+    {" 33e 33c 34c 38e 38c ", Shape::pocket, true, 11, "#51463c", "#2c2621", false, "dark"},
+    {" 97 95c ", Shape::desktop, true, 15, "#4a4540", "#2a2623", true, "dark"},
+    {" 41c 41cv 41cx ", Shape::pocket, false, 12, "#3b3c3f", "#202123", false, "dark"},
+    {" 10c 11c 12c 15c 16c ", Shape::wide, false, 11, "#3a3a3c", "#1f1f21", false, "dark"},
+};
+
+struct Slide {
+    const char* models;
+    int number;
+    const char* positions;  // by blanks
+    int start;
+};
+constexpr Slide slides[] = {
+    {" 35 45 55 65 67 25 25c 29c 19c 33e 33c 34c 38e 38c 97 95c ", 0, "OFF ON", 1},
+    {" 65 ", 1, "RUN W/PRGM", 0},
+    {" 55 ", 1, "RUN PRGM TIMER", 0},
+    {" 25 25c 29c 19c 33e 33c 34c 67 ", 1, "PRGM RUN", 1},
+    {" 19c ", 2, "MAN TRACE NORM", 0},
+    {" 97 95c ", 1, "MAN TRACE NORM", 0},
+    {" 97 95c ", 2, "PRGM RUN", 1},
+};
+bool among(const char* models, const std::string& model) {
+    return std::string_view(models).find(" " + model + " ") != std::string_view::npos;
+}
+
+std::string upper(std::string name) {
+    for (char& c : name) c = static_cast<char>(std::toupper(c));
+    return name;
+}
+
+struct Paint {
+    const char *name, *top, *low, *side, *text, *front;
+};
+constexpr Paint paints[] = {
+    {"dark", "#565a62", "#3a3d43", "#1b1c1f", "#f4f2ec", "#7fc4f5"},
+    {"light", "#f3f0e8", "#d0ccc0", "#8a867a", "#1d1e21", "#123f73"},
+    {"blue", "#5b87b0", "#3b6690", "#1d3550", "#f4f8ff", "#d5eaff"},
+    {"gold", "#f0b04a", "#d68b22", "#7c4f0c", "#241403", "#5a3503"},
+    {"black", "#34363a", "#202225", "#0c0d0e", "#f4f2ec", "#f4f2ec"},
+};
+
+const char* paint_of(const Look& look, const Key& key) {
+    const std::string& n = key.name;
+    if (n == "f" || n == "f⁻¹" || n == "shift") return "gold";
+    if (n == "g") return "blue";
+    if (n == "h") return "black";
+    if (n == "+" || n == "−" || n == "×" || n == "÷" || n == "ENTER↑") return look.operators;
+    const bool digit = (n.size() == 1 && n[0] >= '0' && n[0] <= '9') || n == ".";
+    return digit && look.light_digits ? "light" : "dark";
+}
+
+struct Measures {
+    double left, top, column, row, key, front;  // of the keyboard, a place and a key's height
+};
+
+void draw_key(FaceFile& f, const Look& look, const Key& key, const Measures& m) {
+    const bool small = is_small(key);
+    const double gap = 11, x = m.left + key.x * m.column + gap / 2, w = key.w * m.column - gap;
+    const double top = m.top + key.y * m.row;
+    const double h = small ? 24 : m.key + (key.h - 1) * m.row;
+    const std::string p = paint_of(look, key);
+    f.put("key %d %.1f %.1f %.1f %.1f cover %.1f %.1f %.1f %.1f travel 2", key.code, x, top, w, h,
+          x - 3, top - 6, w + 6, h + 11);
+    const double front = small ? 0 : m.front;  // of the key, where its front is seen
+    for (const int pressed : {0, 1}) {
+        const std::string when = format_text("when key %d %d ", key.code, pressed);
+        const char* w0 = when.c_str();
+        if (!pressed)
+            f.put("%srect %.1f %.1f %.1f %.1f radius 7 fill #00000058", w0, x - 1.5, top + 1, w + 3,
+                  h + 3.5);
+        f.put("%srect %.1f %.1f %.1f %.1f radius 6 fill %s_side", w0, x, top, w, h - pressed,
+              p.c_str());
+        if (front)
+            f.put("%srect %.1f %.1f %.1f %.1f radius 5 gradient %s_low %s_side", w0, x + 1,
+                  top + h / 2, w - 2, h / 2 - 2.5, p.c_str(), p.c_str());
+        f.put("%srect %.1f %.1f %.1f %.1f radius 5 gradient %s_%s %s_low", w0, x + 1, top + 0.5,
+              w - 2, h - front - 4, p.c_str(), pressed ? "low" : "top", p.c_str());
+        f.put("%srect %.1f %.1f %.1f 1.2 radius 0.6 fill #FFFFFF%s", w0, x + 6, top + 1.2, w - 12,
+              pressed ? "20" : "50");
+        const std::string ink = p + "_text";
+        const double middle = top + 0.5 + (h - front - 4) / 2;
+        const bool figure = key.name.size() == 1 &&
+                            std::ispunct(key.name[0]) + std::isdigit(key.name[0]) &&
+                            key.name != "%";
+        if (key.h > 1 && key.name == "ENTER↑") {
+            for (int n = 0; n < 5; ++n)
+                f.write(when, x + w / 2, middle + (n - 2) * 16.5, 15, ink.c_str(),
+                        std::string(1, "ENTER"[n]));
+        } else {
+            const bool sign = key.name == "−" || key.name == "×" || key.name == "÷";
+            f.write(when, x + w / 2, middle,
+                    small            ? 10
+                    : figure || sign ? 20
+                                     : 14,
+                    ink.c_str(), key.name, centre, w - 8);
+        }
+        const std::string& below = key.front.empty() ? key.letter : key.front;
+        if (front && !below.empty() && below != " ")
+            f.write(when, x + w / 2, top + h - front / 2 - 3.2, 9.5, (p + "_front").c_str(), below,
+                    centre, w - 4);
+    }
+    const double over = top - 8.5, middle = x + w / 2;
+    if (key.beside.empty()) {
+        if (!key.above.empty())
+            f.write("", middle, over, 10.5, "gold", key.above, centre, key.w * m.column - 3);
+        return;
+    }
+    // Two shifts share the case: the first in gold, the second in blue.
+    const bool joined = key.beside == "⁻¹";
+    const double size = 9.5, space = joined || key.above.empty() ? 0 : 5;
+    const double one = text_width(key.above, size), two = text_width(key.beside, size);
+    const double room = key.w * m.column - 3, scale = std::min(1.0, room / (one + two + space));
+    const double start = middle - (one + two + space) * scale / 2;
+    if (!key.above.empty()) f.write("", start, over, size * scale, "gold", key.above, left);
+    f.write("", start + (one + space) * scale, over, size * scale, "sky", key.beside, left);
+}
+
+void draw_slide(FaceFile& f, const Slide& slide, double x, double y) {
+    const auto names = words(slide.positions);
+    const size_t count = names.size();
+    const double step = 13, w = step * static_cast<double>(count) + 6;
+    f.put("switch %d %.1f %.1f %.1f 16 %zu %d", slide.number, x - w / 2, y - 8, w, count,
+          slide.start);
+    f.put("rect %.1f %.1f %.1f 16 radius 4 fill #0a0a0b", x - w / 2, y - 8, w);
+    f.put("rect %.1f %.1f %.1f 15 radius 3.5 stroke #FFFFFF30 1", x - w / 2 + .5, y - 7.5, w - 1);
+    for (size_t n = 0; n < count; ++n) {
+        const double at = x - w / 2 + 2 + static_cast<double>(n) * step;
+        f.put("when %d %zu rect %.1f %.1f %.1f 12 radius 2.5 gradient #d9d6cd #8f8b80",
+              slide.number, n, at, y - 6, step + 2);
+        f.put("when %d %zu line %.1f %.1f %.1f %.1f 1 #00000070", slide.number, n,
+              at + step / 2 + 1, y - 4, at + step / 2 + 1, y + 4);
+    }
+    if (count == 2) {
+        f.write("", x - w / 2 - 5, y, 10, "label", names[0], right);
+        f.write("", x + w / 2 + 5, y, 10, "label", names[1], left);
+    } else {
+        f.write("", x, y - 14, 9, "label", names[0] + " · " + names[1] + " · " + names[2]);
+    }
+}
+
+void draw_face(FaceFile& f, const Look& look, const std::string& model, const Keyboard& keyboard) {
+    const Board board = board_of(look.shape, model, keyboard);
+    bool above = false, front = false;
+    for (const Key& key : board.keys) {
+        above |= !key.above.empty();
+        front |= !key.front.empty() || !key.letter.empty();
+    }
+    const bool wide = look.shape == Shape::wide;
+    std::vector<Slide> own;
+    for (const Slide& slide : slides)
+        if (among(slide.models, model)) own.push_back(slide);
+
+    const bool desktop = look.shape == Shape::desktop;
+    Measures m{};
+    m.column = wide ? 66 : 72;
+    m.front = front ? 13 : 0;
+    m.key = front ? 48 : 42;
+    m.row = m.key + 8 + (above ? 15 : 4) + (board.brackets.empty() ? 0 : 5);
+    m.left = wide ? 22 : 18;
+    const double width = 2 * m.left + board.columns * m.column;
+    const double display_h = wide ? 74 : desktop ? 100 : look.led ? 62 : 72, display_top = 24;
+    m.top = display_top + display_h + (wide || desktop ? 38 : own.empty() ? 30 : 65);
+    const double height = m.top + board.rows * m.row + (wide ? 0 : 16);
+
+    f.put("# A plain face, drawn from the tables of the keys. Sizes are design units.");
+    f.put("face 1\nsize %.0f %.0f\naspect 0.8 1.25", width, height);
+    f.put("font regular \"texgyreheros-regular.otf\"\nfont bold \"texgyreheros-bold.otf\"");
+    f.put("font medium \"DejaVuSans-Bold.ttf\"\n\n# Colours");
+    for (const Paint& p : paints)
+        f.put(
+            "color %s_top %s\ncolor %s_low %s\ncolor %s_side %s\ncolor %s_text %s\ncolor %s_front "
+            "%s",
+            p.name, p.top, p.name, p.low, p.name, p.side, p.name, p.text, p.name, p.front);
+    f.put("color gold #ffc04d\ncolor sky #7fc4f5\ncolor label #efece4");
+    f.put(look.led ? "color glass #3a0d0a\ncolor glass_low #230604\ncolor ink #ff4a32"
+                   : "color glass #c6cdb6\ncolor glass_low #aeb69d\ncolor ink #14181c");
+    f.put("background %s\n\n# The case", look.low);
+    f.put("rect 0 0 %.0f %.0f gradient %s %s texture grain 4 4 7", width, height, look.top,
+          look.low);
+    f.put("rect 0 0 %.0f 1.5 fill #FFFFFF30", width);
+
+    f.put("\n# The display");
+    const DisplayKind kind{look.led, among(" 41c 41cv 41cx ", model), look.cells};
+    const std::string name = upper(model);
+    if (wide) {
+        f.put("rect 12 10 %.0f %.0f radius 8 gradient #d3cfc4 #a09b8e texture brushed 0 9 3 11",
+              width - 24, display_h + 28);
+        f.put("rect 12.5 10.5 %.0f %.0f radius 7.5 stroke #FFFFFF70 1", width - 25, display_h + 27);
+        draw_display(f, kind, 34, display_top, width * 0.68, display_h);
+        f.write("", width - 34, display_top + display_h / 2, 30, "#2b2924", name, right);
+    } else {
+        f.write("", width / 2, height - 12, 11, "#FFFFFF60", name);
+    }
+    // The desktop models have the paper on the left, and their switches below it.
+    const double figures = board.figures * m.column;
+    if (desktop) {
+        const double x = m.left + 40, w = figures - 80 - 0.4 * m.column;
+        f.put("rect %.1f 12 %.1f %.1f radius 6 gradient #1a1a1b #0c0c0d", x - 14, w + 28,
+              display_h + 22);
+        f.put("paper %.1f 12 %.1f %.1f", x, w, display_h + 12);
+    }
+    if (!wide)
+        draw_display(f, kind, m.left + figures + 6, display_top, width - 2 * m.left - figures - 12,
+                     display_h);
+    const double room = desktop ? figures : width,
+                 slide_y = display_top + display_h + (desktop ? 54 : 30);
+    for (size_t n = 0; n < own.size(); ++n)
+        draw_slide(f, own[n],
+                   room * (static_cast<double>(n) + 0.5) / static_cast<double>(own.size()),
+                   slide_y);
+
+    f.put("\n# The keys: their area, and how they look released (0) and pressed (1)");
+    for (const Key& key : board.keys) draw_key(f, look, key, m);
+    for (const Bracket& b : board.brackets) {
+        const double x = m.left + b.x * m.column + 6, end = m.left + b.end * m.column - 6;
+        const double y = m.top + b.y * m.row - 18.5, middle = (x + end) / 2;
+        const double half = f.write("", middle, y, 8, "gold", b.word) / 2 + 4;
+        f.put("line %.1f %.1f %.1f %.1f 1 gold", x, y, middle - half, y);
+        f.put("line %.1f %.1f %.1f %.1f 1 gold", middle + half, y, end, y);
+        for (const double edge : {x + 0.5, end - 0.5})
+            f.put("line %.1f %.1f %.1f %.1f 1 gold", edge, y, edge, y + 4);
+    }
+}
+
+// The face and the skin of a model; none when its keys are not known.
+bool draw(const std::string& model, const fs::path& folder) {
+    const Keyboard* keyboard = keyboard_of(model);
+    const Look* look = std::find_if(std::begin(looks), std::end(looks),
+                                    [&](const Look& one) { return among(one.models, model); });
+    if (!keyboard || look == std::end(looks)) return true;
+    FaceFile face(folder / (model + ".face"));
+    draw_face(face, *look, model, *keyboard);
+    std::ofstream skin(folder / (model + ".kml"));
+    skin << "global\n  title \"" << upper(model) << "\"\n  model \"" << model << "\"\n  face \""
+         << model << ".face\"\nend\n";
+    skin.close();
+    return face.close() && skin;
+}
+
+}  // namespace
+
+// Each template gets a folder of its own, with what is drawn for it.
+int main(int count, char** arguments) {
+    if (count != 3) {
+        std::fputs("Usage: draw-faces TEMPLATES FOLDER\n", stderr);
+        return 1;
+    }
+    for (const auto& file : fs::directory_iterator(arguments[1])) {
+        if (file.path().extension() != ".qcf") continue;
+        const std::string model = file.path().stem();
+        const fs::path folder = fs::path(arguments[2]) / model;
+        fs::create_directories(folder);
+        fs::copy_file(file, folder / file.path().filename(), fs::copy_options::overwrite_existing);
+        if (draw(model, folder)) continue;
+        std::fprintf(stderr, "cannot write to %s\n", folder.c_str());
+        return 1;
+    }
+    return 0;
+}

@@ -1,0 +1,107 @@
+#include "bench.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "display/text.h"
+#include "engine/calcdef.h"
+#include "engine/memory.h"
+
+namespace {
+constexpr int on_key = 0x18;  // of the Nut processor
+
+// It has five columns of eight keys.
+bool is_wired(int code) {
+    const int column = code >> 4, row = code & 15;
+    return row < 8 && (column == 1 || column == 3 || column == 7 || column == 8 || column == 12);
+}
+}  // namespace
+
+std::unique_ptr<Bench> Bench::open(const std::string& definition, std::string& error) {
+    auto bench = std::make_unique<Bench>();
+    bench->sim = sim_init(definition, {}, error);
+    if (!bench->sim) return nullptr;
+    sim_handle& sim = *bench->sim;
+    sim.silent = true;
+    bench->keys = sim.chips.front().get();
+    for (int code = -99; code < 100; ++code)
+        if (const auto key = calcdef_get_key(*sim.definition, code)) {
+            bench->named.insert(key->hw_keycode);
+            if (key->line1 && key->line1->to) bench->keys = key->line1->to;
+        }
+    return bench;
+}
+
+std::vector<int> Bench::codes() const {
+    std::vector<int> all;
+    if (sim->arch != arch_nut) {
+        for (int code = 0; code < (sim->arch == arch_classic ? 64 : 256); ++code)
+            all.push_back(code);
+        return all;
+    }
+    // A definition with other wires than the real machines knows its keys.
+    const bool own = !std::all_of(named.begin(), named.end(),
+                                  [](int code) { return code == on_key || is_wired(code); });
+    for (int code = 1; code < 256; ++code)
+        if (code != on_key && (every_code || (own ? named.count(code) : is_wired(code))))
+            all.push_back(code);
+    return all;
+}
+
+void Bench::hold(int code, bool pressed) {
+    sim_event(*sim, *keys, event_key, static_cast<uint32_t>(code), pressed);
+}
+
+// Until the display shows the same for a while.
+void Bench::settle() {
+    constexpr int slice = 400, calm = 5, longest = 150;
+    int same = 0;
+    for (int n = 0; n < longest && same < calm; ++n) {
+        const segment_words before = sim->display_segments;
+        sim_advance(*sim, slice);
+        const bool dark = sim->display_segments == segment_words{};
+        same = !dark && sim->display_segments == before ? same + 1 : 0;
+        if (dark && n >= 20) return;
+    }
+}
+
+void Bench::begin() {
+    sim_stop(*sim);
+    sim_clear_memory(*sim);
+    sim_reset(*sim);
+    for (int number = 0; number < 4; ++number) sim_set_switch(*sim, number, number < 3);
+    sim_start(*sim);
+    settle();
+    if (sim->arch != arch_nut) return;
+    // Off and on again takes away the message that the memory is lost.
+    const auto dark = [&] { return sim->display_segments == segment_words{}; };
+    for (int n = 0; n < 4 && (n < 2 || dark()); ++n) {
+        hold(on_key, true);
+        sim_advance(*sim, 400);
+        hold(on_key, false);
+        settle();
+    }
+}
+
+void Bench::press(const std::vector<int>& list) {
+    begin();
+    for (const int code : list) {
+        hold(code, true);
+        sim_advance(*sim, 400);
+        hold(code, false);
+        settle();
+    }
+}
+
+std::string Bench::text() {
+    return std::string(trim(qd_display_text(*sim, sim->display_segments)));
+}
+
+std::vector<bool> Bench::dots() {
+    std::vector<bool> bits;
+    for (const int address : {9, 10}) {
+        const uint64_t word = sim_read_ram(*sim, address).value_or(0);
+        for (int bit = 0; bit < 56; ++bit) bits.push_back(word >> bit & 1);
+    }
+    return bits;
+}
