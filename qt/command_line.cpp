@@ -5,6 +5,7 @@
 #include <QDir>
 
 #include "bridge/qdq.h"
+#include "catalogue.h"
 
 namespace qdq {
 
@@ -30,6 +31,10 @@ CommandLine readCommandLine(const QStringList& arguments) {
 
     CommandLine line;
     line.faces = parser.isSet("faceplates") ? parser.value("faceplates") : findFaces();
+    if (parser.isSet("faceplates") && !QFileInfo(line.faces).isDir()) {
+        fprintf(stderr, "quenderil-plus: there is no folder \"%s\".\n", qPrintable(line.faces));
+        exit(2);
+    }
     if (!understood || parser.isSet("help")) {
         if (!line.faces.isEmpty()) qdq_catalog_scan(line.faces.toStdString());
         parser.setApplicationDescription(
@@ -75,7 +80,7 @@ std::optional<QString> findCalculator(const CommandLine& line) {
     if (line.faces.isEmpty()) return {};
     qdq_catalog_scan(line.faces.toStdString());
     if (const auto skin = qdq_catalog_resolve(named.toStdString()))
-        return QString::fromStdString(*skin);
+        return chosenSkin(QString::fromStdString(*skin));
 
     // A calculator with a fault is not in the catalogue. Opening it says what the fault is.
     return named.isEmpty() ? std::nullopt : skinIn(line.faces + '/' + named);

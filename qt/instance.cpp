@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QLocalSocket>
 #include <QStandardPaths>
@@ -59,22 +60,31 @@ QStringList others() {
     return sockets;
 }
 
-bool reach(QLocalSocket& connection, const QString& socket) {
+bool reach(QLocalSocket& connection, const QString& socket, const QDeadlineTimer& patience) {
     connection.connectToServer(socket);
-    if (connection.waitForConnected(connectTime)) return true;
+    if (connection.waitForConnected(int(patience.remainingTime()))) return true;
     // Its window ended without a farewell.
     if (connection.error() == QLocalSocket::ConnectionRefusedError) QFile::remove(socket);
     return false;
 }
 
-// Empty without an answer.
-QByteArray ask(const QString& socket, const QString& request) {
-    QLocalSocket connection;
-    if (!reach(connection, socket)) return {};
-    connection.write(request.toUtf8() + '\n');
-    connection.flush();
-    return connection.waitForReadyRead(answerTime) ? connection.readLine(64).trimmed()
-                                                   : QByteArray();
+// Asks all windows at once, so that those that hang cost their time together. Returns the
+// socket of the newest one that says `wanted`, or nothing.
+QString ask(const QStringList& sockets, const QString& request, const QByteArray& wanted) {
+    const QDeadlineTimer patience(answerTime);
+    std::vector<std::unique_ptr<QLocalSocket>> connections;
+    for (const QString& socket : sockets) {
+        auto connection = std::make_unique<QLocalSocket>();
+        if (!reach(*connection, socket, patience)) continue;
+        connection->write(request.toUtf8() + '\n');
+        connection->flush();
+        connections.push_back(std::move(connection));
+    }
+    for (const auto& connection : connections) {
+        connection->waitForReadyRead(int(patience.remainingTime()));
+        if (connection->readLine(64).trimmed() == wanted) return connection->fullServerName();
+    }
+    return {};
 }
 
 // It arrives as it was sent.
@@ -134,24 +144,22 @@ QByteArray InstanceServer::answer(const QString& request) {
 }
 
 bool otherWindowsAreOpen() {
+    const QDeadlineTimer patience(connectTime);
     const QStringList sockets = others();
-    return std::any_of(sockets.begin(), sockets.end(), [](const QString& socket) {
+    return std::any_of(sockets.begin(), sockets.end(), [&](const QString& socket) {
         QLocalSocket connection;
-        return reach(connection, socket);
+        return reach(connection, socket, patience);
     });
 }
 
 bool handOverLaunch(bool single, bool perModel, const QString& path, const QString& model) {
     if (single) {
         if (!canBeSent(path)) return false;
-        for (const QString& socket : others())
-            if (ask(socket, "PING") == "OK")
-                return ask(socket, path.isEmpty() ? "RAISE" : "OPEN\t" + path) == "OK";
-    } else if (perModel && !model.isEmpty()) {
-        for (const QString& socket : others())
-            if (ask(socket, "MODEL\t" + model) == "YES") return true;
+        const QString socket = ask(others(), "PING", "OK");
+        const QString request = path.isEmpty() ? "RAISE" : "OPEN\t" + path;
+        return !socket.isEmpty() && !ask({socket}, request, "OK").isEmpty();
     }
-    return false;
+    return perModel && !model.isEmpty() && !ask(others(), "MODEL\t" + model, "YES").isEmpty();
 }
 
 }  // namespace qdq

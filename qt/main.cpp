@@ -3,6 +3,8 @@
 
 #include <QApplication>
 #include <QTimer>
+#include <algorithm>
+#include <string_view>
 
 #include "bridge/qdq.h"
 #include "bridge/rooms.h"
@@ -49,6 +51,12 @@ int main(int argc, char** argv) {
     keepMemory();
     choosePlatform();
     qdq_plug_in_rooms();
+    // It needs no display, and there may be none.
+    for (const char* help : {"-h", "--help"})
+        if (std::count(argv + 1, argv + argc, std::string_view(help))) {
+            const QCoreApplication application(argc, argv);
+            qdq::readCommandLine(QCoreApplication::arguments());
+        }
     QApplication application(argc, argv);
     QApplication::setApplicationName("Quenderil+");
     QApplication::setOrganizationName("quenderil-plus");

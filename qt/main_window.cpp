@@ -22,6 +22,7 @@ MainWindow::MainWindow(const QString& faces, QWidget* parent)
     : QMainWindow(parent), calculatorsFolder(faces), face(new FaceWidget(this)) {
     setCentralWidget(face);
     setAcceptDrops(true);
+    setMinimumSize(smallestSide, smallestSide);
     face->setFocus();
     const QString own = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation);
     qdq_set_user_modules((own + "/modules").toStdString());

@@ -73,6 +73,7 @@ public:
     // --- View: how the face is shown (main_window_view.cpp, _zoom, _layout, _shape) ---
     // After a calculator was opened, in this order.
     void applyOrientation();
+    void applySavedView();
     void applySavedSpeed();
     void applySavedZoom();
     void fitWindowToFace();
@@ -143,6 +144,8 @@ private:
     // --- Saved states ---
     void startAutosave();
     bool saveState(const QString& path);
+    bool keepState(const QString& path);  // with the paper
+    bool takeState(const QString& path);
     bool autosaveNow();
     bool saveCalculator();  // as the options have it; false when it could not be done
     // To be called before a calculator goes, whatever comes then. False when the user keeps it.

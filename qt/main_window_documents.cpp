@@ -10,6 +10,7 @@
 #include <QStandardPaths>
 
 #include "bridge/qdq.h"
+#include "catalogue.h"
 #include "face_widget.h"
 #include "main_window.h"
 #include "menu_text.h"
@@ -111,15 +112,8 @@ QString MainWindow::modelOf(const QString& skin) {
 }
 
 void MainWindow::chooseCalculator(const QString& path) {
-    QString target = path, name;
-    for (unsigned i = 0; i < scanCatalog() && name.isEmpty(); ++i) {
-        const qdq_catalog_view& entry = *qdq_catalog_item(i);
-        if (!qdq_same_path(entry.path, path.toStdString())) continue;
-        name = QString::fromStdString(entry.name);
-        const QString variant = setting::variant.of(name).get();
-        if (const auto skin = qdq_variant_path(entry.name, variant.toStdString()))
-            target = QString::fromStdString(*skin);
-    }
+    scanCatalog();
+    const QString name = catalogueName(path), target = chosenSkin(path);
     if (!leaveCalculator()) return;
 
     const auto latest = states.latest(modelOf(path));
@@ -176,6 +170,7 @@ void MainWindow::afterOpen(const QString& path, const QString& document) {
     currentPath = path;
     setting::last.set(path);
     applyOrientation();
+    applySavedView();
     applySavedSpeed();
     applySavedZoom();
     applyPaper();
@@ -195,7 +190,7 @@ bool MainWindow::openLastOrDefault() {
         for (unsigned i = 0; i < count && !chosen; ++i)
             if (qdq_catalog_item(i)->name == name) chosen = qdq_catalog_item(i);
     if (!chosen) chosen = qdq_catalog_item(0);
-    return openDocument(QString::fromStdString(chosen->path));
+    return openDocument(chosenSkin(QString::fromStdString(chosen->path)));
 }
 
 void MainWindow::refreshModelMenus() {

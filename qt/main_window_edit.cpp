@@ -15,21 +15,27 @@ constexpr const char* pasteTitle = QT_TRANSLATE_NOOP("qdq::MainWindow", "Paste a
 }  // namespace
 
 void MainWindow::buildEditMenu() {
-    // By the kinds of the menu's rows.
-    const std::function<void()> commands[] = {
-        [this] { togglePause(); },      [this] { resetCalculator(); },
-        [this] { copyDisplayValue(); }, [this] { copyDisplayText(); },
-        [this] { copyDisplayImage(); }, [this] { paste(); },
-        [this] { factoryReset(); },
+    static const std::map<qdq_command, void (MainWindow::*)()> commands{
+        {qdq_command::pause, &MainWindow::togglePause},
+        {qdq_command::reset, &MainWindow::resetCalculator},
+        {qdq_command::factory_reset, &MainWindow::factoryReset},
+        {qdq_command::copy_value, &MainWindow::copyDisplayValue},
+        {qdq_command::copy_text, &MainWindow::copyDisplayText},
+        {qdq_command::copy_image, &MainWindow::copyDisplayImage},
+        {qdq_command::paste, &MainWindow::paste},
     };
     QMenu* menu = menuBar()->addMenu(tr("&Edit"));
-    for (int row = 0; const auto item = qdq_ux_menu(qdq_edit_menu, row); ++row) {
-        if (item->kind == -1) menu->addSeparator();
-        if (item->kind < 0 || item->kind >= int(std::size(commands))) continue;
-        const QStringList text = QString::fromStdString(item->text).split('\t');
-        QAction* entry = add(menu, text[0], commands[item->kind], QKeySequence(text.value(1)));
+    for (const auto& row : qdq_ux_menu(qdq_menu::edit)) {
+        if (row.command == qdq_command::separator) {
+            menu->addSeparator();
+            continue;
+        }
+        const QStringList text = QString::fromStdString(row.text).split('\t');
+        QAction* entry = add(
+            menu, text[0], [this, run = commands.at(row.command)] { (this->*run)(); },
+            QKeySequence(text.value(1)));
         calculatorEntries += entry;
-        if (item->kind == 0) pauseEntry = entry;
+        if (row.command == qdq_command::pause) pauseEntry = entry;
     }
     pauseEntry->setCheckable(true);
 }

@@ -50,9 +50,11 @@ void MainWindow::chooseFirmware(const std::string& name) {
             .arg(QString::fromStdString(qdq_firmware_label_of(name))),
         QMessageBox::Yes, QMessageBox::No, [this, name] {
             replaceCalculator([&] {
-                const bool changed = qdq_firmware_select(face->app(), name);
+                std::string why;
+                const bool changed = qdq_firmware_select(face->app(), name, why);
                 if (!changed)
-                    error(tr("Firmware"), tr("The firmware could not be loaded. Nothing changed."));
+                    error(tr("Firmware"), tr("The firmware could not be loaded. Nothing changed.") +
+                                              "\n\n" + QString::fromStdString(why));
                 return changed;
             });
         });

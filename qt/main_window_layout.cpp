@@ -3,6 +3,7 @@
 #include <QMenu>
 
 #include "bridge/qdq.h"
+#include "catalogue.h"
 #include "face_widget.h"
 #include "main_window.h"
 
@@ -21,14 +22,6 @@ void keep(const Setting<QString>& place, char orientation) {
 
 double pixelsPerUnit(const FaceWidget& face) {
     return face.design().width() > 0 ? face.faceRect().width() / double(face.design().width()) : 1;
-}
-
-// Under which the catalogue has a skin; for one from outside, the open calculator's model.
-QString catalogueName(const QString& path, const QString& model) {
-    for (unsigned i = 0; i < qdq_catalog_count(); ++i)
-        if (qdq_same_path(qdq_catalog_item(i)->path, path.toStdString()))
-            return QString::fromStdString(qdq_catalog_item(i)->name);
-    return model;
 }
 
 void rememberVariant(const QString& path, const QString& name) {
@@ -104,6 +97,7 @@ void MainWindow::toggleCompact() {
     const double scale = pixelsPerUnit(*face);
     const QSize before = face->design();
     qdq_set_compact(app, !qdq_compact(app));
+    setting::compact.of(modelId()).set(qdq_compact(app));
     face->syncDesign();
     if (face->design() != before && !isMaximized() && !isFullScreen())
         fitWindowToDesign(face->design(), scale);
@@ -139,8 +133,11 @@ void MainWindow::chooseSkin(const QString& path, bool remembered) {
     QString why;
     if (!face->selectSkin(path, &why)) return error(tr("Select skin"), why);
     currentPath = path;
-    if (remembered) rememberVariant(path, catalogueName(path, modelId()));
+    setting::last.set(path);
+    const QString name = catalogueName(path);
+    if (remembered) rememberVariant(path, name.isEmpty() ? modelId() : name);
     applyOrientation();
+    applySavedView();
     applySavedZoom();
     fitWindowToFace();
     refreshModelMenus();

@@ -69,6 +69,8 @@ void MainWindow::refreshEnabled() {
 }
 
 void MainWindow::showMenusAt(QPoint position) {
+    // They belong to the menu bar, and do nothing while it is hidden.
+    QCoreApplication::setAttribute(Qt::AA_DontShowShortcutsInContextMenus, !menuBar()->isVisible());
     QMenu popup(this);
     for (QAction* menu : menuBar()->actions())
         if (menu->isVisible()) popup.addAction(menu);

@@ -37,23 +37,37 @@ bool MainWindow::saveState(const QString& path) {
     return qdq_state_save(face->app(), path.toStdString());
 }
 
+bool MainWindow::keepState(const QString& path) {
+    const bool paper = qdq_paper_keep(face->app(), StateFiles::paperOf(path).toStdString());
+    return saveState(path) && paper;
+}
+
+bool MainWindow::takeState(const QString& path) {
+    if (!qdq_state_restore(face->app(), path.toStdString())) return false;
+    if (StateFiles::isOwn(path))
+        qdq_paper_take(face->app(), StateFiles::paperOf(path).toStdString());
+    return true;
+}
+
 bool MainWindow::autosaveNow() {
     return qdq_save_ready(face->app()) && !qdq_unused(face->app()) &&
            states.write(StateFiles::Recovery,
-                        [this](const QString& path) { return saveState(path); });
+                        [this](const QString& path) { return keepState(path); });
 }
 
 bool MainWindow::saveCalculator() {
     // One that nobody has used must not hide what was there before it.
     if (!face->app() || qdq_unused(face->app())) return true;
-    const auto save = [this](const QString& path) { return saveState(path); };
+    const auto save = [this](const QString& path) { return keepState(path); };
     const bool recovery = option(qdq_auto_save);
     const bool recovered = recovery && states.write(StateFiles::Recovery, save);
     if (!option(qdq_save_on_exit)) return recovered || !recovery;
     // The same to the last byte: whoever goes on from one of them knows the other one, too.
     const QString copied = states.path(StateFiles::Recovery);
     const bool saved = states.write(StateFiles::Saved, [&](const QString& path) {
-        return recovered ? StateFiles::copy(copied, path) : saveState(path);
+        if (!recovered) return keepState(path);
+        return qdq_paper_keep(face->app(), StateFiles::paperOf(path).toStdString()) &&
+               StateFiles::copy(copied, path);
     });
     return saved || recovered;  // the next start finds either
 }
@@ -73,14 +87,24 @@ void MainWindow::saveOnExit() {
 }
 
 void MainWindow::resumeLatest(const QString& model) {
-    const auto latest = states.latest(model);
-    if (latest && qdq_state_restore(face->app(), latest->path.toStdString()))
-        return states.goOnFrom(model, *latest);
+    QString refused;
+    for (const auto& state : states.found(model)) {
+        if (takeState(state.path)) {
+            states.goOnFrom(model, state);
+            if (!refused.isEmpty())
+                error(tr("Open Calculator"),
+                      tr("The latest saved state could not be restored. %1 The calculator goes on "
+                         "from the one saved %2.")
+                          .arg(refused, QLocale().toString(state.savedAt, QLocale::ShortFormat)));
+            return;
+        }
+        if (refused.isEmpty()) refused = QString::fromStdString(qdq_state_notice());
+    }
     states.startAnew(model);
-    if (latest)
+    if (!refused.isEmpty())
         error(tr("Open Calculator"),
               tr("The saved state could not be restored. %1 A new calculator was started.")
-                  .arg(QString::fromStdString(qdq_state_notice())));
+                  .arg(refused));
 }
 
 bool MainWindow::openStateFile(const QString& path) {
@@ -103,7 +127,7 @@ bool MainWindow::openStateFile(const QString& path) {
 
     const QString skinPath = QString::fromStdString(skin.value_or(std::string()));
     if (face->app() && (!skin || modelOf(skinPath) == states.model())) {
-        if (!qdq_state_restore(face->app(), kept.toStdString())) return unreadable();
+        if (!takeState(kept)) return unreadable();
         states.forget();
         remember(kept);
         calculatorReplaced();
@@ -115,6 +139,8 @@ bool MainWindow::openStateFile(const QString& path) {
         return refuse(
             tr("Cannot open %1.\n\n%2").arg(skinPath, QString::fromStdString(qdq_open_error())));
     if (!qdq_state_restore(opened.get(), kept.toStdString())) return unreadable();
+    if (StateFiles::isOwn(kept))
+        qdq_paper_take(opened.get(), StateFiles::paperOf(kept).toStdString());
     face->adopt(std::move(opened));
     states.startAnew(modelOf(skinPath));
     afterOpen(skinPath, kept);
@@ -139,6 +165,7 @@ void MainWindow::saveStateAs() {
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix("qsv");  // before it asks about writing over a file
+    dialog->selectFile(modelId() + ".qsv");
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
         if (StateFiles::isOwn(path))
             return error(tr(saveTitle), tr("The program keeps its own states in this folder, and "
@@ -173,12 +200,12 @@ void MainWindow::factoryReset() {
             const QString fresh = folder + '/' + states.model() + ".qsv";
             QDir().mkpath(folder);
             replaceCalculator([&] {
-                const bool reset = qdq_factory_reset(face->app(), fresh.toStdString());
+                std::string why;
+                const bool reset = qdq_factory_reset(face->app(), fresh.toStdString(), why);
                 if (!reset)
                     error(tr("Factory Reset"),
-                          tr("Factory Reset could not save a fresh state. Release any key, finish "
-                             "any card transaction, and check the recovery folder and free space. "
-                             "Your calculator and saved state were kept."));
+                          QString::fromStdString(why) + "\n\n" +
+                              tr("Your calculator and saved state were kept."));
                 return reset;
             });
         });

@@ -11,43 +11,41 @@
 #include "overlay_menu.h"
 
 namespace qdq {
-namespace {
-
-enum Place { Separator = -1, Speeds = -2, Variants = -3, Zooms = -4 };
-
-}  // namespace
 
 void MainWindow::buildViewMenu() {
     static constexpr struct {
+        qdq_command command;
         void (MainWindow::*run)();
         QAction* MainWindow::*entry;
         bool checkable;
     } commands[] = {
-        {&MainWindow::rotate, &MainWindow::rotateEntry, false},
-        {&MainWindow::toggleLock, &MainWindow::lockEntry, true},
-        {&MainWindow::toggleProportions, &MainWindow::proportionsEntry, true},
-        {&MainWindow::toggleMagnify, &MainWindow::magnifyEntry, true},
-        {&MainWindow::toggleCompact, &MainWindow::compactEntry, true},
-        {&MainWindow::showBackLabel, &MainWindow::backLabelEntry, true},
+        {qdq_command::rotate, &MainWindow::rotate, &MainWindow::rotateEntry, false},
+        {qdq_command::lock_orientation, &MainWindow::toggleLock, &MainWindow::lockEntry, true},
+        {qdq_command::keep_proportions, &MainWindow::toggleProportions,
+         &MainWindow::proportionsEntry, true},
+        {qdq_command::magnify, &MainWindow::toggleMagnify, &MainWindow::magnifyEntry, true},
+        {qdq_command::compact, &MainWindow::toggleCompact, &MainWindow::compactEntry, true},
+        {qdq_command::back_label, &MainWindow::showBackLabel, &MainWindow::backLabelEntry, true},
     };
 
     QMenu* menu = menuBar()->addMenu(tr("&View"));
     connect(menu, &QMenu::aboutToShow, this, &MainWindow::refreshViewMenu);
-    for (int row = 0; const auto item = qdq_ux_menu(qdq_view_menu, row); ++row) {
-        const QString text = QString::fromStdString(item->text);
-        if (item->kind == Separator) {
+    for (const auto& row : qdq_ux_menu(qdq_menu::view)) {
+        const QString text = QString::fromStdString(row.text);
+        if (row.command == qdq_command::separator) {
             menu->addSeparator();
-        } else if (item->kind == Speeds) {
+        } else if (row.command == qdq_command::speeds) {
             buildSpeedMenu(menu->addMenu(text));
-        } else if (item->kind == Zooms) {
+        } else if (row.command == qdq_command::zooms) {
             buildZoomMenu(menu->addMenu(text));
-        } else if (item->kind == Variants) {
+        } else if (row.command == qdq_command::variants) {
             QMenu* variants = menu->addMenu(text);
             viewEntries += variants->menuAction();
             connect(variants, &QMenu::aboutToShow, this,
                     [=, this] { fillSkinMenu(variants, false); });
-        } else if (item->kind >= 0 && item->kind < int(std::size(commands))) {
-            const auto& command = commands[item->kind];
+        }
+        for (const auto& command : commands) {
+            if (command.command != row.command) continue;
             QAction* entry = add(menu, text, [this, &command] { (this->*command.run)(); });
             entry->setCheckable(command.checkable);
             this->*command.entry = entry;
@@ -105,8 +103,20 @@ void MainWindow::setSpeed(int index) {
 
 void MainWindow::applySavedSpeed() { face->setSpeed(setting::speed.of(modelId()).get()); }
 
+// What the user chose to see of this model.
+void MainWindow::applySavedView() {
+    qdq_app* app = face->app();
+    qdq_set_magnify(app, setting::magnify.of(modelId()).get());
+    if (qdq_has_compact(app)) qdq_set_compact(app, setting::compact.of(modelId()).get());
+    if (qdq_keymap_labels_available(app))
+        qdq_set_keymap_labels(app, setting::keymapLabels.of(modelId()).get());
+    overlayMenu->restore();
+    face->syncDesign();
+}
+
 void MainWindow::toggleMagnify() {
     qdq_set_magnify(face->app(), !qdq_magnify(face->app()));
+    setting::magnify.of(modelId()).set(qdq_magnify(face->app()));
     face->refresh();
 }
 
@@ -152,6 +162,7 @@ void MainWindow::togglePause() {
 
 void MainWindow::setKeymapLabels(bool on) {
     qdq_set_keymap_labels(face->app(), on);
+    setting::keymapLabels.of(modelId()).set(on);
     face->refresh();
 }
 

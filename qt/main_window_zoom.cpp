@@ -15,8 +15,7 @@
 namespace qdq {
 namespace {
 
-constexpr int titleBarHeight = 32;  // a guess for a window that has no frame yet
-constexpr int smallestSide = 60;
+constexpr int titleBarHeight = 32;      // a guess for a window that has no frame yet
 constexpr int rounding = 2;             // pixels
 constexpr int settleTime = 120;         // ms without a change: the user let go of the edge
 constexpr double smallestSaved = 0.1;   // zooms below this were never chosen
@@ -69,18 +68,21 @@ void MainWindow::zoomBy(int direction) {
 }
 
 void MainWindow::buildZoomMenu(QMenu* menu) {
-    for (int row = 0; const auto item = qdq_ux_menu(qdq_zoom_menu, row); ++row) {
-        if (item->kind < 0) {
+    for (const auto& row : qdq_ux_menu(qdq_menu::zoom)) {
+        if (row.command == qdq_command::separator) {
             menu->addSeparator();
             continue;
         }
-        const QStringList text = QString::fromStdString(item->text).split('\t');
-        const auto run = [this, kind = item->kind] {
-            kind == 0 ? zoomBy(1) : kind == 1 ? zoomBy(-1) : zoomTo(defaultZoom());
+        const QStringList text = QString::fromStdString(row.text).split('\t');
+        const auto run = [this, command = row.command] {
+            command == qdq_command::zoom_in    ? zoomBy(1)
+            : command == qdq_command::zoom_out ? zoomBy(-1)
+                                               : zoomTo(defaultZoom());
         };
         QAction* entry = add(menu, text[0], run, QKeySequence(text.value(1)));
         // Plus has a key of its own on number pads and on many keyboards.
-        if (item->kind == 0) entry->setShortcuts({entry->shortcut(), QKeySequence("Ctrl++")});
+        if (row.command == qdq_command::zoom_in)
+            entry->setShortcuts({entry->shortcut(), QKeySequence("Ctrl++")});
         viewEntries += entry;
     }
     auto* sizes = new QActionGroup(menu);

@@ -7,6 +7,7 @@
 
 #include "bridge/qdq.h"
 #include "face_widget.h"
+#include "settings.h"
 
 namespace qdq {
 namespace {
@@ -72,7 +73,8 @@ void OverlayMenu::addOverlay(QMenu* menu, const QString& name, int index) {
     overlay->setChecked(index == qdq_overlay_choice(face.app()));
     connect(overlay, &QAction::triggered, this, [this, index] {
         std::string why;
-        report(qdq_overlay_choose(face.app(), index, why), why);
+        const bool shown = qdq_overlay_choose(face.app(), index, why);
+        report(shown, why, index < 0 ? "-" : QString::fromStdString(qdq_overlay_name(index)));
     });
 }
 
@@ -89,11 +91,28 @@ void OverlayMenu::openFile(const QString& path) {
         return emit refused(tr("Overlay"), tr("The file cannot be read."));
     const std::string text = file.read(longestFile + 1).toStdString();
     std::string why;
-    report(qdq_overlay_choose_text(face.app(), text, why), why);
+    const bool shown = qdq_overlay_choose_text(face.app(), text, why);
+    report(shown, why, QFileInfo(path).absoluteFilePath());
 }
 
-void OverlayMenu::report(bool shown, const std::string& why) {
-    if (shown) return face.refresh();
+QString OverlayMenu::model() const { return QString::fromStdString(qdq_model(face.app())); }
+
+void OverlayMenu::restore() {
+    const QString chosen = setting::overlay.of(model()).get();
+    if (!qdq_overlay_available(face.app()) || chosen.isEmpty()) return;
+    std::string why;
+    if (chosen == "-") qdq_overlay_choose(face.app(), -1, why);
+    for (int i = 0; i < qdq_overlay_count(); ++i)
+        if (qdq_overlay_fits(face.app(), i) && qdq_overlay_name(i) == chosen.toStdString())
+            qdq_overlay_choose(face.app(), i, why);
+    if (QFileInfo(chosen).isAbsolute() && QFileInfo::exists(chosen)) openFile(chosen);
+}
+
+void OverlayMenu::report(bool shown, const std::string& why, const QString& chosen) {
+    if (shown) {
+        setting::overlay.of(model()).set(chosen);
+        return face.refresh();
+    }
     emit refused(tr("Overlay"),
                  why.empty() ? tr("This overlay cannot be shown.") : QString::fromStdString(why));
 }

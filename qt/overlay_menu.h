@@ -15,6 +15,7 @@ public:
     // Looks for the overlays that the program offers, beside the calculators or among them.
     void openLibrary(const QString& calculators);
     void openFile(const QString& path);
+    void restore();  // the one that the user chose for this model
 
 signals:
     void refused(const QString& title, const QString& why);
@@ -23,7 +24,8 @@ private:
     void fill();
     void addOverlay(QMenu* menu, const QString& name, int index);
     void browse();
-    void report(bool shown, const std::string& why);
+    void report(bool shown, const std::string& why, const QString& chosen);
+    QString model() const;
 
     FaceWidget& face;
     QString libraryError;

@@ -38,6 +38,10 @@ Setting<bool> option(qdq_option);
 
 // --- Of a model ---
 inline const Setting<QString> variant{"variant"};  // the folder of its skin
+inline const Setting<bool> magnify{"magnify", false};
+inline const Setting<bool> compact{"compact", false};
+inline const Setting<bool> keymapLabels{"keymapLabels", false};
+inline const Setting<QString> overlay{"overlay"};  // its name or file; "-" for none
 inline const Setting<double> speed{"speed", 1};
 inline const Setting<double> zoom{"zoom", 0};                        // 0: never chosen
 inline const Setting<QString> lockedOrientation{"orientationLock"};  // "L", "P" or none

@@ -1,13 +1,18 @@
 #include "state_files.h"
 
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/file.h>
 #include <unistd.h>
 
 #include <QDir>
+#include <QFile>
+#include <QLockFile>
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QStandardPaths>
+#include <QSysInfo>
+
+#include "bridge/files.h"
 
 namespace qdq {
 namespace {
@@ -27,17 +32,31 @@ QString pairOf(const QString& model, int window) {
     return window == 1 ? model : QString("%1-%2").arg(model).arg(window);
 }
 
+// For disks without file locks: a file with the number of the process, which may have crashed.
+std::shared_ptr<void> claimByProcess(const QString& path) {
+    auto lock = std::make_shared<QLockFile>(path);
+    lock->setStaleLockTime(0);
+    // Where nothing can be written, there is nothing to keep apart either.
+    if (lock->tryLock(0) || lock->error() != QLockFile::LockFailedError) return lock;
+    qint64 process = 0;
+    QString host, program;
+    const bool gone = lock->getLockInfo(&process, &host, &program) &&
+                      host == QSysInfo::machineHostName() && kill(pid_t(process), 0) != 0 &&
+                      errno == ESRCH;
+    return gone && QFile::remove(path) && lock->tryLock(0) ? lock : nullptr;
+}
+
 // None while another window has the pair. The lock lies beside the files: where they can be
 // written, it can be taken, whatever else the system lacks.
-std::unique_ptr<QFile> claim(const QString& pair) {
+std::shared_ptr<void> claim(const QString& pair) {
     const QString folder = StateFiles::folder(StateFiles::Saved);
     QDir().mkpath(folder);
-    auto lock = std::make_unique<QFile>(folder + "/." + pair + ".lock");
+    auto lock = std::make_shared<QFile>(folder + "/." + pair + ".lock");
     // If the administrator has tried the program, it may be his, and can only be read.
     const bool open = lock->open(QFile::ReadWrite) || lock->open(QFile::ReadOnly);
-    if (open && flock(lock->handle(), LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
-        return nullptr;
-    return lock;
+    if (open && flock(lock->handle(), LOCK_EX | LOCK_NB) == 0) return lock;
+    if (open && errno == EWOULDBLOCK) return nullptr;
+    return claimByProcess(folder + "/." + pair + ".process");
 }
 
 QFileInfoList filesLike(const QString& folder, const QString& pattern) {
@@ -70,9 +89,14 @@ bool linkOrCopy(const QString& from, const QString& to) {
 
 bool StateFiles::copy(const QString& source, const QString& target) {
     QFile from(source);
-    QSaveFile to(target);
-    return from.open(QFile::ReadOnly) && to.open(QFile::WriteOnly) &&
-           to.write(from.readAll()) == from.size() && to.commit();
+    if (!from.open(QFile::ReadOnly)) return false;
+    const QByteArray bytes = from.readAll();
+    return bytes.size() == from.size() && qdq_write_file(target.toStdString(), bytes.toStdString());
+}
+
+QString StateFiles::paperOf(const QString& state) {
+    const QFileInfo file(state);
+    return file.path() + '/' + file.completeBaseName() + ".paper";
 }
 
 QString StateFiles::folder(Kind kind) {
@@ -92,22 +116,28 @@ StateFiles::Stamp StateFiles::stampOf(const QString& path) {
     return {file.size(), file.lastModified()};
 }
 
-std::optional<StateFiles::State> StateFiles::latest(const QString& model) const {
+QList<StateFiles::State> StateFiles::found(const QString& model) const {
     QStringList pairs;
     for (const Kind kind : {Recovery, Saved})
         for (const QFileInfo& file : filesLike(folder(kind), model + ofWindow))
             if (!pairs.contains(file.completeBaseName())) pairs += file.completeBaseName();
 
-    std::optional<State> best;
+    QList<State> states;
     for (const QString& one : pairs) {
         if (one != pair && !claim(one)) continue;
         for (const Kind kind : {Recovery, Saved}) {
             const QFileInfo file(pathOf(one, kind));
-            if (file.size() > 0 && (!best || file.lastModified() > best->savedAt))
-                best = {file.filePath(), kind, file.lastModified()};
+            if (file.size() > 0) states += {file.filePath(), kind, file.lastModified()};
         }
     }
-    return best;
+    std::stable_sort(states.begin(), states.end(),
+                     [](const State& a, const State& b) { return a.savedAt > b.savedAt; });
+    return states;
+}
+
+std::optional<StateFiles::State> StateFiles::latest(const QString& model) const {
+    const auto states = found(model);
+    return states.isEmpty() ? std::nullopt : std::optional(states.first());
 }
 
 void StateFiles::startAnew(const QString& model) {
@@ -171,6 +201,7 @@ QString StateFiles::putAside(const QString& path) const {
         place + '/' + modelName + QFileInfo(old).lastModified().toString("-yyyyMMdd-HHmm");
     QString target = name + ".qsv";
     for (int i = 2; QFileInfo::exists(target); ++i) target = QString("%1-%2.qsv").arg(name).arg(i);
+    if (QFileInfo::exists(paperOf(old))) linkOrCopy(paperOf(old), paperOf(target));
     return linkOrCopy(old, target) ? target : QString();
 }
 
@@ -180,7 +211,10 @@ void StateFiles::forgetOldest() const {
     std::stable_sort(aside.begin(), aside.end(), [](const QFileInfo& a, const QFileInfo& b) {
         return a.metadataChangeTime() < b.metadataChangeTime();
     });
-    for (qsizetype i = 0; i < aside.size() - mostPutAside; ++i) QFile::remove(aside[i].filePath());
+    for (qsizetype i = 0; i < aside.size() - mostPutAside; ++i) {
+        QFile::remove(aside[i].filePath());
+        QFile::remove(paperOf(aside[i].filePath()));
+    }
 }
 
 // The latest state is found by its time, even if the clock was set back since the one before.

@@ -1,11 +1,12 @@
 // Where a calculator's memory lies while the program does not run. Each model has a saved state,
 // written when its window leaves it, and a recovery file, written every minute; a second window of
 // the model has a pair of its own, "41cx-2". What another calculator left in them is never lost: it
-// is put aside under its date before the first write.
+// is put aside under its date before the first write. What the calculator had printed lies beside
+// each state.
 #pragma once
 
 #include <QDateTime>
-#include <QFile>
+#include <QList>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -23,10 +24,12 @@ public:
 
     static QString folder(Kind kind);
     static bool copy(const QString& source, const QString& target);  // whole or not at all
+    static QString paperOf(const QString& state);
     // Whether the file lies where the program keeps its own, and replaces them.
     static bool isOwn(const QString& path);
 
-    // Of all the model's files that no other window has.
+    // All the model's files that no other window has, the latest first.
+    QList<State> found(const QString& model) const;
     std::optional<State> latest(const QString& model) const;
 
     // From now on the files are for a calculator of this model. It starts anew; or, when it could
@@ -55,9 +58,9 @@ private:
     void makeLatest(const QString& path) const;
 
     QString modelName;
-    QString pair;                 // the file name of both files
-    std::unique_ptr<QFile> lock;  // keeps other windows from them
-    Stamp written[2];             // the calculator's own files, by kind
+    QString pair;                // the file name of both files
+    std::shared_ptr<void> lock;  // keeps other windows from them
+    Stamp written[2];            // the calculator's own files, by kind
 };
 
 }  // namespace qdq

@@ -8,6 +8,8 @@
 
 namespace qdq {
 
+constexpr int smallestSide = 60;  // of the window, and of the face in it
+
 struct ZoomGeometry {
     QSizeF oneX;       // the face at zoom 1
     QSize chrome;      // what the window adds around it

@@ -1,11 +1,13 @@
 #include "base/atomic_file.h"
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cstdlib>
+#include <ctime>
 
 #include "base/files.h"
 #include "base/text.h"
@@ -21,9 +23,26 @@ std::string real_target(const std::string& path) {
     return target;
 }
 
+// Of processes that were killed while they wrote.
+void remove_abandoned(const std::string& folder) {
+    constexpr int hour = 3600;  // no write takes longer
+    DIR* files = opendir(folder.empty() ? "." : folder.c_str());
+    if (!files) return;
+    while (const dirent* file = readdir(files)) {
+        const std::string_view name = file->d_name;
+        struct stat info {};
+        if (name.starts_with(".qdq-") && name.ends_with(".tmp") &&
+            fstatat(dirfd(files), file->d_name, &info, AT_SYMLINK_NOFOLLOW) == 0 &&
+            S_ISREG(info.st_mode) && time(nullptr) - info.st_mtime > hour)
+            unlinkat(dirfd(files), file->d_name, 0);
+    }
+    closedir(files);
+}
+
 // The name is short, so that it fits wherever the target's does.
 int create_beside(const std::string& target, std::string& name) {
     static unsigned number = 0;
+    remove_abandoned(folder_of(target));
     for (int attempt = 0; attempt < 100; ++attempt) {
         name = folder_of(target) + format_text(".qdq-%d-%u.tmp", getpid(), number++);
         const int file = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);

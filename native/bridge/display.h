@@ -1,4 +1,4 @@
-// What the display says, its fonts, and the label on the calculator's back. Included by qdq.h.
+// What the display says, its fonts, and the label on the calculator's back.
 #pragma once
 
 #include <cstdint>
@@ -6,8 +6,9 @@
 #include <string>
 #include <vector>
 
+#include "bridge/size.h"
+
 struct qdq_app;
-struct qdq_size;
 
 std::string qdq_display_text(const qdq_app*);  // with its blanks
 

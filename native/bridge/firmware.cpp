@@ -18,7 +18,6 @@ std::string qdq_firmware_current(const qdq_app* app) {
     return app ? qd_firmware_current(*app) : std::string();
 }
 std::string qdq_firmware_label_of(const std::string& name) { return qd_firmware_label(name); }
-bool qdq_firmware_select(qdq_app* app, const std::string& name) {
-    std::string error;
+bool qdq_firmware_select(qdq_app* app, const std::string& name, std::string& error) {
     return app && qd_firmware_select(*app, name, error);
 }

@@ -1,4 +1,4 @@
-// How the computer's keyboard works the calculators. Included by qdq.h.
+// How the computer's keyboard works the calculators.
 #pragma once
 
 #include <string>

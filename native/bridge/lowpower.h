@@ -1,4 +1,4 @@
-// The low-power board, which plays several models. Included by qdq.h.
+// The low-power board, which plays several models.
 #pragma once
 
 #include <string>

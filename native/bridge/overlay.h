@@ -1,4 +1,4 @@
-// Keyboard overlays. Included by qdq.h.
+// Keyboard overlays.
 #pragma once
 
 #include <string>

@@ -24,6 +24,12 @@ std::optional<std::string> qdq_paper_text(qdq_app* app) {
     if (!app) return std::nullopt;
     return qd_paper_characters(*app).text(app->paper.roll);
 }
+bool qdq_paper_keep(qdq_app* app, const std::string& path) {
+    return app && qd_paper_file(*app, path, true);
+}
+bool qdq_paper_take(qdq_app* app, const std::string& path) {
+    return app && qd_paper_file(*app, path, false);
+}
 bool qdq_paper_save_png(const qdq_app* app, const std::string& path, bool blue) {
     return app && qd_paper_save_png(*app, path, blue);
 }
@@ -78,4 +84,10 @@ std::optional<qdq_face_paper_view> qdq_face_paper(const qdq_app* app) {
     return qdq_face_paper_view{slot.x, slot.y, slot.w, slot.h, view->rows, view->first};
 }
 
-int qdq_printer_mode(qdq_app* app, int mode) { return app ? qd_printer_mode(*app, mode) : -1; }
+std::optional<qdq_print_mode> qdq_printer_mode(qdq_app* app) {
+    const int mode = app ? qd_printer_mode(*app, -1) : -1;
+    return mode < 0 ? std::nullopt : std::optional(qdq_print_mode(mode));
+}
+void qdq_set_printer_mode(qdq_app* app, qdq_print_mode mode) {
+    if (app) qd_printer_mode(*app, int(mode));
+}

@@ -1,4 +1,4 @@
-// The printer and its paper. Included by qdq.h.
+// The printer and its paper.
 #pragma once
 
 #include <cstdint>
@@ -20,6 +20,10 @@ int qdq_paper_line_pixels(int width);
 void qdq_paper_render(const qdq_app*, int width, int top, int height, uint32_t* pixels, bool blue);
 // The whole paper, lines separated by line feeds; nothing when it cannot be read as text.
 std::optional<std::string> qdq_paper_text(qdq_app*);
+// As it is, to go on with: empty paper removes the file, and a file that is not there changes
+// nothing.
+bool qdq_paper_keep(qdq_app*, const std::string& path);
+bool qdq_paper_take(qdq_app*, const std::string& path);
 bool qdq_paper_save_png(const qdq_app*, const std::string& path, bool blue);
 bool qdq_paper_save_pbm(const qdq_app*, const std::string& path);
 
@@ -53,6 +57,7 @@ struct qdq_face_paper_view {
 // Nothing while the face shows no paper.
 std::optional<qdq_face_paper_view> qdq_face_paper(const qdq_app*);
 
-// The mode switch of an HP-41's printer: 0 manual, 1 trace, 2 normal. -1 only asks, and is the
-// answer when there is no such printer.
-int qdq_printer_mode(qdq_app*, int mode);
+// The mode switch of an HP-41's printer.
+enum class qdq_print_mode { manual, trace, normal };
+std::optional<qdq_print_mode> qdq_printer_mode(qdq_app*);  // nothing without such a printer
+void qdq_set_printer_mode(qdq_app*, qdq_print_mode);

@@ -1,4 +1,4 @@
-// Numbers between the clipboard and the calculator. Included by qdq.h.
+// Numbers between the clipboard and the calculator.
 #pragma once
 
 #include <cstddef>

@@ -1,6 +1,7 @@
-// The only door for windows: everything that they may ask of a calculator. Texts are UTF-8, pixels
-// 0xAARRGGBB in straight colour, positions pixels of the calculator's picture. Where a calculator
-// is taken as a pointer, none is allowed and answers nothing.
+// The only door for windows: the open calculator, and with it all that the main window asks. Each
+// header of this folder stands alone; tool windows include those that they need. Texts are UTF-8,
+// pixels 0xAARRGGBB in straight colour, positions pixels of the calculator's picture. Where a
+// calculator is taken as a pointer, none is allowed and answers nothing.
 #pragma once
 
 #include <cstdint>
@@ -16,6 +17,7 @@
 #include "bridge/overlay.h"
 #include "bridge/paper.h"
 #include "bridge/paste.h"
+#include "bridge/size.h"
 #include "bridge/skins.h"
 #include "bridge/sound.h"
 #include "bridge/states.h"
@@ -30,15 +32,6 @@ struct qdq_closer {
     void operator()(qdq_app* app) const { qdq_close(app); }
 };
 using qdq_app_ref = std::unique_ptr<qdq_app, qdq_closer>;
-
-struct qdq_size {
-    int width = 0, height = 0;
-    bool operator==(const qdq_size&) const = default;
-};
-struct qdq_rect {
-    int x = 0, y = 0, width = 0, height = 0;
-    bool operator==(const qdq_rect&) const = default;
-};
 
 // --- The catalogue: prepared calculators, a folder each ---
 

@@ -1,4 +1,4 @@
-// Skins for the open calculator, faceplate packs, and calculators as icons. Included by qdq.h.
+// Skins for the open calculator, faceplate packs, and calculators as icons.
 #pragma once
 
 #include <cstdint>

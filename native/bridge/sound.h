@@ -1,4 +1,4 @@
-// The beeper's sound. Included by qdq.h.
+// The beeper's sound.
 #pragma once
 
 // True when the sound device is open; without one the program is silent.

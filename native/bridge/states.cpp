@@ -18,12 +18,10 @@ std::optional<std::string> qdq_state_model(const std::string& path) { return qd_
 void qdq_reset(qdq_app* app) {
     if (app) qd_reset(*app);
 }
-bool qdq_factory_reset(qdq_app* app, const std::string& path) {
-    std::string error;
+bool qdq_factory_reset(qdq_app* app, const std::string& path, std::string& error) {
     return app && qd_factory_reset(*app, path, error);
 }
-bool qdq_hp41_new(qdq_app* app, bool remove_modules) {
-    std::string error;
+bool qdq_hp41_new(qdq_app* app, bool remove_modules, std::string& error) {
     return app && qd_hp41_new(*app, remove_modules, error);
 }
 

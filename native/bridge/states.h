@@ -1,4 +1,4 @@
-// Saving a calculator's state and starting it afresh. Included by qdq.h.
+// Saving a calculator's state and starting it afresh.
 #pragma once
 
 #include <optional>
@@ -18,11 +18,11 @@ const std::string& qdq_state_notice();  // empty when there is nothing to say
 std::optional<std::string> qdq_state_model(const std::string& path);
 
 void qdq_reset(qdq_app*);  // the processor; memory stays
-// As it left the factory. The fresh state is saved to the path first; if that fails, nothing
-// changes.
-bool qdq_factory_reset(qdq_app*, const std::string& path);
+// Both change nothing when they fail, and the error says why.
+// As it left the factory. The fresh state is saved to the path first.
+bool qdq_factory_reset(qdq_app*, const std::string& path, std::string& error);
 // An HP-41 with clear memory.
-bool qdq_hp41_new(qdq_app*, bool remove_modules);
+bool qdq_hp41_new(qdq_app*, bool remove_modules, std::string& error);
 
 // The folder of the user's own module files, where saved states look for them too.
 void qdq_set_user_modules(const std::string& folder);

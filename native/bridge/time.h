@@ -1,4 +1,4 @@
-// How time passes for the calculators. Included by qdq.h.
+// How time passes for the calculators.
 #pragma once
 
 #include <string>

@@ -1,7 +1,5 @@
 #include "bridge/ui_tables.h"
 
-#include <span>
-
 #include "core/app.h"
 #include "engine/disassembler.h"
 
@@ -20,44 +18,39 @@ constexpr OptionLabel option_labels[] = {
     {qdq_menu_bar, "Show Menu Bar"},
 };
 
-struct MenuRow {
-    int kind;
-    const char* text;
+using enum qdq_command;
+
+const std::vector<qdq_menu_row> edit_menu = {
+    {pause, "&Pause"},
+    {reset, "&Reset..."},
+    {factory_reset, "&Factory Reset..."},
+    {separator, ""},
+    {copy_value, "Copy Display as &Value\tCtrl+C"},
+    {copy_text, "Copy Display as &Text (visible digits)\tCtrl+Shift+C"},
+    {copy_image, "Copy Display as &Image (rendered calculator)\tCtrl+Alt+C"},
+    {separator, ""},
+    {paste, "Paste as entry into &X\tCtrl+V"},
 };
-constexpr MenuRow separator{-1, ""};
-constexpr MenuRow edit_menu[] = {
-    {0, "&Pause"},
-    {1, "&Reset..."},
-    {6, "&Factory Reset..."},
-    separator,
-    {2, "Copy Display as &Value\tCtrl+C"},
-    {3, "Copy Display as &Text (visible digits)\tCtrl+Shift+C"},
-    {4, "Copy Display as &Image (rendered calculator)\tCtrl+Alt+C"},
-    separator,
-    {5, "Paste as entry into &X\tCtrl+V"},
+const std::vector<qdq_menu_row> view_menu = {
+    {speeds, "Emulation speed (hold Ctrl+Tab for 16x)"},
+    {separator, ""},
+    {rotate, "&Rotate Orientation"},
+    {lock_orientation, "&Lock Orientation"},
+    {keep_proportions, "&Keep Proportions (adaptive faces; hold Ctrl to switch)"},
+    {magnify, "&Magnify Display"},
+    {compact, "&Compact Mode"},
+    {separator, ""},
+    {zooms, "&Zoom"},
+    {separator, ""},
+    {back_label, "&Back Label"},
+    {variants, "Varia&nt"},
 };
-constexpr MenuRow view_menu[] = {
-    {-2, "Emulation speed (hold Ctrl+Tab for 16x)"},
-    separator,
-    {0, "&Rotate Orientation"},
-    {1, "&Lock Orientation"},
-    {2, "&Keep Proportions (adaptive faces; hold Ctrl to switch)"},
-    {3, "&Magnify Display"},
-    {4, "&Compact Mode"},
-    separator,
-    {-4, "&Zoom"},
-    separator,
-    {5, "&Back Label"},
-    {-3, "Varia&nt"},
+const std::vector<qdq_menu_row> zoom_menu = {
+    {zoom_in, "Zoom &In\tCtrl+="},
+    {zoom_out, "Zoom &Out\tCtrl+-"},
+    {default_zoom, "&Default Zoom\tCtrl+0"},
+    {separator, ""},
 };
-constexpr MenuRow zoom_menu[] = {
-    {0, "Zoom &In\tCtrl+="},
-    {1, "Zoom &Out\tCtrl+-"},
-    {2, "&Default Zoom\tCtrl+0"},
-    separator,
-    {-2, ""},
-};
-constexpr std::span<const MenuRow> menus[] = {edit_menu, view_menu, zoom_menu};
 }  // namespace
 
 std::optional<std::string> qdq_option_label(qdq_option option) {
@@ -66,12 +59,8 @@ std::optional<std::string> qdq_option_label(qdq_option option) {
     return std::nullopt;
 }
 
-std::optional<qdq_menu_row> qdq_ux_menu(int menu, int row) {
-    if (menu < 0 || menu >= static_cast<int>(std::size(menus)) || row < 0) return std::nullopt;
-    const auto rows = menus[menu];
-    const auto index = static_cast<size_t>(row);
-    if (index >= rows.size()) return std::nullopt;
-    return qdq_menu_row{rows[index].kind, rows[index].text};
+std::vector<qdq_menu_row> qdq_ux_menu(qdq_menu menu) {
+    return menu == qdq_menu::edit ? edit_menu : menu == qdq_menu::view ? view_menu : zoom_menu;
 }
 
 std::string qdq_tool_label(int index) {

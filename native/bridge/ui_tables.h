@@ -1,4 +1,4 @@
-// Texts of menus and dialogs that belong to the program and not to one window. Included by qdq.h.
+// Texts of menus and dialogs that belong to the program and not to one window.
 #pragma once
 
 #include <optional>
@@ -22,14 +22,37 @@ enum qdq_option {
 // What a dialog calls it; nothing for one that has no box there.
 std::optional<std::string> qdq_option_label(qdq_option);
 
-// A text may have a shortcut behind a tab. Kinds from 0 on are the menu's commands, -1 is a
-// separator, and the other ones are places for submenus.
-struct qdq_menu_row {
-    int kind = 0;
-    std::string text;
+enum class qdq_command {
+    separator,
+    // Places for submenus.
+    speeds,
+    variants,
+    zooms,
+    // Edit
+    pause,
+    reset,
+    factory_reset,
+    copy_value,
+    copy_text,
+    copy_image,
+    paste,
+    // View
+    rotate,
+    lock_orientation,
+    keep_proportions,
+    magnify,
+    compact,
+    back_label,
+    zoom_in,
+    zoom_out,
+    default_zoom,
 };
-enum { qdq_edit_menu, qdq_view_menu, qdq_zoom_menu };
-std::optional<qdq_menu_row> qdq_ux_menu(int menu, int row);
+struct qdq_menu_row {
+    qdq_command command;
+    std::string text;  // may have a shortcut behind a tab
+};
+enum class qdq_menu { edit, view, zoom };
+std::vector<qdq_menu_row> qdq_ux_menu(qdq_menu);
 
 std::string qdq_tool_label(int index);  // 17: program memory, 18: stack and registers
 

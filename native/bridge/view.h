@@ -1,10 +1,11 @@
-// How the calculator's face is shown. Included by qdq.h.
+// How the calculator's face is shown.
 #pragma once
 
 #include <optional>
 
+#include "bridge/size.h"
+
 struct qdq_app;
-struct qdq_size;
 
 // Orientations are 'L' landscape and 'P' portrait; 0 is none.
 bool qdq_has_two_orientations(const qdq_app*);

@@ -5,9 +5,9 @@
 #include <QFileDialog>
 #include <QGuiApplication>
 #include <QMenu>
-#include <QSaveFile>
 #include <optional>
 
+#include "bridge/files.h"
 #include "bridge/paper.h"
 #include "settings.h"
 #include "tools/tool_host.h"
@@ -19,17 +19,19 @@ QString tr(const char* text) { return QCoreApplication::translate("qdq::Printer"
 
 constexpr struct {
     const char* text;
-    int mode;
-} printerModes[] = {{"MAN (manual)", 0}, {"NORM (normal)", 2}, {"TRACE", 1}};
+    qdq_print_mode mode;
+} printerModes[] = {{"MAN (manual)", qdq_print_mode::manual},
+                    {"NORM (normal)", qdq_print_mode::normal},
+                    {"TRACE", qdq_print_mode::trace}};
 
 // Says so when there is none.
-std::optional<QByteArray> paperText(ToolHost& host) {
+std::optional<std::string> paperText(ToolHost& host) {
     if (!qdq_paper_lines(host.app())) {
         host.notice(tr("Printer"), tr("There is no printed paper."));
         return {};
     }
     const auto text = qdq_paper_text(host.app());
-    if (text) return QByteArray::fromStdString(*text);
+    if (text) return text;
     host.notice(tr("Printer"), tr("This paper cannot be read as text."));
     return {};
 }
@@ -54,8 +56,10 @@ void exportPaper(ToolHost& host) {
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setNameFilters({tr("PNG image (*.png)"), tr("Portable bitmap (*.pbm)")});
     dialog.setDefaultSuffix("png");
+    dialog.selectFile(tr("paper") + ".png");
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
         dialog.setDefaultSuffix(filter.contains("*.pbm") ? "pbm" : "png");
+        dialog.selectFile(tr("paper") + '.' + dialog.defaultSuffix());
     });
     if (!dialog.exec()) return;
     const std::string path = dialog.selectedFiles().value(0).toStdString();
@@ -67,7 +71,7 @@ void exportPaper(ToolHost& host) {
 
 void copyPaperText(ToolHost& host) {
     if (const auto text = paperText(host))
-        QGuiApplication::clipboard()->setText(QString::fromUtf8(*text));
+        QGuiApplication::clipboard()->setText(QString::fromStdString(*text));
 }
 
 void savePaperText(ToolHost& host) {
@@ -77,17 +81,17 @@ void savePaperText(ToolHost& host) {
                        tr("Text file (*.txt)"));
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix("txt");
+    dialog.selectFile(tr("paper") + ".txt");
     if (!dialog.exec()) return;
-    QSaveFile file(dialog.selectedFiles().value(0));
-    if (!file.open(QFile::WriteOnly) || file.write(*text) != text->size() || !file.commit())
+    if (!qdq_write_file(dialog.selectedFiles().value(0).toStdString(), *text))
         host.error(tr("Printer"), tr("The text file could not be written."));
 }
 
 void fillPrinterModes(ToolHost& host, QMenu& menu) {
-    const int current = qdq_printer_mode(host.app(), -1);
+    const auto current = qdq_printer_mode(host.app());
     for (const auto& [text, mode] : printerModes) {
         QAction* entry = menu.addAction(
-            tr(text), &menu, [&host, mode = mode] { qdq_printer_mode(host.app(), mode); });
+            tr(text), &menu, [&host, mode = mode] { qdq_set_printer_mode(host.app(), mode); });
         entry->setCheckable(true);
         entry->setChecked(mode == current);
     }

@@ -44,6 +44,17 @@ TEST_F(AtomicFile, ReplacesWholeFiles) {
     EXPECT_EQ(files(), 2u);
 }
 
+TEST_F(AtomicFile, ClearsAwayWhatKilledWritesLeft) {
+    for (const char* name : {".qdq-1-0.tmp", ".qdq-2-0.tmp", "mine.tmp"})
+        ASSERT_TRUE(qd_write_file_atomic(folder + name, "half"));
+    for (const char* old : {".qdq-1-0.tmp", "mine.tmp"})
+        fs::last_write_time(folder + old, fs::file_time_type::clock::now() - std::chrono::hours(2));
+    EXPECT_TRUE(qd_write_file_atomic(folder + "a", "whole"));
+    EXPECT_EQ(read(".qdq-1-0.tmp"), "none");
+    EXPECT_EQ(read(".qdq-2-0.tmp"), "half") << "somebody still writes it";
+    EXPECT_EQ(read("mine.tmp"), "half");
+}
+
 TEST_F(AtomicFile, LeavesTheOldFileWhenItCannotWrite) {
     ASSERT_TRUE(qd_write_file_atomic(folder + "a", "old"));
     {

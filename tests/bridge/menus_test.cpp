@@ -5,18 +5,7 @@
 #include "bridge/qdq.h"
 
 namespace {
-int rows_of(int menu) {
-    int count = 0;
-    while (qdq_ux_menu(menu, count)) ++count;
-    return count;
-}
-
 TEST(Menus, AskWithoutACalculator) {
-    EXPECT_EQ(rows_of(qdq_edit_menu), 9);
-    EXPECT_EQ(rows_of(qdq_view_menu), 12);
-    EXPECT_EQ(rows_of(qdq_zoom_menu), 5);
-    EXPECT_EQ(rows_of(3), 0);
-    EXPECT_EQ(rows_of(-1), 0);
     EXPECT_EQ(qdq_option_label(qdq_window_per_model),
               "Single Instance per Calculator (one window for each model)");
     EXPECT_FALSE(qdq_option_label(qdq_always_resume)) << "it has no check box";

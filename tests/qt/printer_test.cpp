@@ -143,7 +143,9 @@ TEST_F(Printer, FollowsTheNewestLineUnlessTheUserReads) {
     QTest::qWait(1);
     EXPECT_EQ(bar->value(), 100);
 
-    ASSERT_TRUE(this->window->openDocument(QString::fromStdString(mini.path())));
+    window->close();
+    qdq::setting::option(qdq_save_on_exit).set(false);  // the next one starts anew
+    ASSERT_TRUE(window->openDocument(QString::fromStdString(mini.path())));
     settle();
     view.refresh();
     EXPECT_EQ(bar->maximum(), 0) << "another calculator has paper of its own";
@@ -196,6 +198,20 @@ TEST_F(Printer, GivesItsTextAndTearsItsPaper) {
     ASSERT_TRUE(notice);
     EXPECT_EQ(notice->text(), "There is no printed paper.");
     EXPECT_EQ(clipboard->text(), "HELLO\nHELLO");
+}
+
+TEST_F(Printer, KeepsItsPaper) {
+    print(3);
+    const int lines = qdq_paper_lines(face->app());
+    for (const bool closed : {false, true}) {
+        if (closed) {
+            window->close();
+            window.emplace(QString::fromStdString(mini.root));
+        }
+        ASSERT_TRUE(window->openDocument(QString::fromStdString(mini.path())));
+        face = window->findChild<qdq::FaceWidget*>();
+        EXPECT_EQ(qdq_paper_lines(face->app()), lines);
+    }
 }
 
 TEST_F(Printer, KeepsItsWindowAsItWas) {

@@ -109,6 +109,7 @@ TEST(Program, SaysWhatIsWrong) {
         {{"--model", "mini.kml"}, 2, "no calculator is named \"mini.kml\""},
         {{"mini", "--screenshot", "/nowhere/window.png"}, 1, "cannot save the screenshot"},
         {{"--unknown"}, 1, "Unknown option"},
+        {{"--faceplates", "/nowhere"}, 2, "there is no folder \"/nowhere\""},
         {{"hp-mini", "--screenshot", folder.filePath("a.png")}, 0, ""},
         // The window opens all the same, and shows the fault.
         {{"broken", "--screenshot", folder.filePath("b.png")}, 0, ""},

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <QSysInfo>
 #include <random>
 #include <set>
 
@@ -139,6 +140,29 @@ TEST_F(States, WindowsHaveFilesOfTheirOwn) {
     EXPECT_TRUE(third.write(StateFiles::Saved, save("third")));
     EXPECT_TRUE(third.path(StateFiles::Saved).endsWith("/41cx-2.qsv"));
     EXPECT_EQ(aside(), "");
+}
+
+// A folder in the lock's place cannot be locked, like any file on some disks.
+TEST_F(States, WindowsHaveFilesOfTheirOwnWithoutLocks) {
+    for (const char* name : {"/.41cx.lock", "/.41cx-2.lock"})
+        QDir().mkpath(StateFiles::folder(StateFiles::Saved) + name);
+    StateFiles second;
+    {
+        StateFiles first;
+        first.startAnew("41cx");
+        second.startAnew("41cx");
+        EXPECT_TRUE(first.path(StateFiles::Saved).endsWith("/41cx.qsv"));
+        EXPECT_TRUE(second.path(StateFiles::Saved).endsWith("/41cx-2.qsv"));
+    }
+    second.startAnew("41cx");
+    EXPECT_TRUE(second.path(StateFiles::Saved).endsWith("/41cx.qsv"));
+    // Another window crashed.
+    const QString lock = StateFiles::folder(StateFiles::Saved) + "/.41cx-2.process";
+    const QByteArray host = QSysInfo::machineHostName().toUtf8();
+    ASSERT_TRUE(put(lock, "999999999\nquenderil-plus\n" + host + "\n"));
+    StateFiles third;
+    third.startAnew("41cx");
+    EXPECT_TRUE(third.path(StateFiles::Saved).endsWith("/41cx-2.qsv"));
 }
 
 TEST_F(States, AFailedWriteLeavesWhatWasThere) {

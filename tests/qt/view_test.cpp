@@ -192,6 +192,24 @@ TEST_F(View, RefusesFilesThatAreNoOverlays) {
     menu->openFile(QString::fromStdString(mini.root + "right.qvl"));
     EXPECT_EQ(said(), "");
     EXPECT_EQ(qdq_overlay_choice(face->app()), -2);
+    start("41c");
+    EXPECT_EQ(qdq_overlay_choice(face->app()), -2) << "it is there at the next start";
+}
+
+TEST_F(View, RemembersHowAModelIsSeen) {
+    const auto seen = [&] {
+        const qdq_app* app = face->app();
+        return std::vector{qdq_magnify(app), qdq_compact(app), qdq_keymap_labels(app)};
+    };
+    EXPECT_EQ(seen(), std::vector(3, false));
+    for (const char* name : {"Magnify Display", "Compact Mode", "Show Keyboard Mappings"})
+        choose(name);
+    EXPECT_EQ(seen(), std::vector(3, true));
+    start();
+    EXPECT_EQ(seen(), std::vector(3, true));
+    choose("Compact Mode");
+    start();
+    EXPECT_EQ(seen(), (std::vector{true, false, true}));
 }
 
 TEST_F(View, ShowsTheBackOfCalculatorsThatHaveALabelThere) {

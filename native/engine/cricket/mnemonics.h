@@ -11,7 +11,7 @@ described_word cricket_describe(int word);
 // Whether carry can be set after the word, other than by a test.
 bool cricket_can_set_carry(int word);
 
-// The pointer that a code stands for, in "5 -> p" and in "if p # 4"; -1: none. The processor
-// compares with other values than the text says, which shows the code.
+// The pointer that a code stands for, in "5 -> p" and in "if p # 4"; -1: none.
+// Mnemonics show the code, and the processor compares with what it stands for.
 extern const int cricket_p_set_map[16];
 extern const int cricket_p_test_map[16];

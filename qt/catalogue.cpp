@@ -1,0 +1,22 @@
+#include "catalogue.h"
+
+#include "bridge/qdq.h"
+#include "settings.h"
+
+namespace qdq {
+
+QString catalogueName(const QString& skin) {
+    for (unsigned i = 0; i < qdq_catalog_count(); ++i)
+        if (qdq_same_path(qdq_catalog_item(i)->path, skin.toStdString()))
+            return QString::fromStdString(qdq_catalog_item(i)->name);
+    return {};
+}
+
+QString chosenSkin(const QString& skin) {
+    const QString name = catalogueName(skin);
+    const QString variant = setting::variant.of(name).get();
+    const auto chosen = qdq_variant_path(name.toStdString(), variant.toStdString());
+    return chosen ? QString::fromStdString(*chosen) : skin;
+}
+
+}  // namespace qdq

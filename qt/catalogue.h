@@ -1,0 +1,13 @@
+// The calculators of the catalogue, and the skins that the user chose for them.
+#pragma once
+
+#include <QString>
+
+namespace qdq {
+
+// Under which the catalogue has a skin; empty for one from elsewhere.
+QString catalogueName(const QString& skin);
+// What the user wants to see of a calculator that was asked for by its name or its entry.
+QString chosenSkin(const QString& skin);
+
+}  // namespace qdq
