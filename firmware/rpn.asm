@@ -44,6 +44,7 @@ differ   = 9            ; while calculating
 odd      = 9
 negative_exponent = 10  ; while showing
 lost     = 10           ; while calculating
+taken_back = 11         ; the key before waited for a digit, and this one is none
 
 ; Characters. A digit is 15 less its value, so that complementing a number makes it text, and the
 ; empty places of a register are blanks.
@@ -64,6 +65,7 @@ char_0 = 15
         sel ram
         c=reg   state
         st=c
+        s=0     taken_back
         ? s=1   error
         ?c goto forget_error
         c=keys
@@ -80,7 +82,11 @@ command:
         ? s=1   typing
         ?nc goto cancel
         gosub   take_number
-cancel: s=0     typing
+cancel: ? s=1   waiting
+        ?nc goto cancel1
+        s=1     taken_back
+cancel1:
+        s=0     typing
         s=0     point
         s=0     eex
         s=0     minus
@@ -323,6 +329,8 @@ back5:  sel q
 
 key_clear:
 clear_x:
+        ? s=1   taken_back      ; enough is cleared
+        ?c goto typed
         s=0     typing
         s=0     minus
         c=0     w

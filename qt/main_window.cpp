@@ -67,6 +67,8 @@ void MainWindow::tick() {
     face->step(std::min(seconds, longestStep));
     if (qdq_lp_guise_update(face->app())) face->refresh();
     if (pasting()) pasteTick();
+    // A breakpoint pauses it, too.
+    if (qdq_paused(face->app()) != pauseEntry->isChecked()) showPause();
     if (soundOn) qdq_audio_pump();
     pauseEntry->setChecked(qdq_paused(face->app()));  // a breakpoint stops it, too
     const int pace = qdq_idle(face->app()) && !pasting() ? restTime : frameTime;

@@ -85,6 +85,7 @@ public:
     void chooseSkin(const QString& path, bool remembered);
     void setKeymapLabels(bool on);
     void togglePause();
+    void showPause();
 
 protected:
     void closeEvent(QCloseEvent* event) override;

@@ -199,7 +199,8 @@ void MainWindow::refreshModelMenus() {
 }
 
 void MainWindow::applyTitle() {
-    const QString title = QString::fromStdString(qdq_model_title(face->app()));
+    QString title = QString::fromStdString(qdq_model_title(face->app()));
+    if (qdq_paused(face->app())) title += tr(" (paused)");
     setWindowTitle(title.isEmpty() ? "Quenderil+" : title + " - Quenderil+");
 }
 

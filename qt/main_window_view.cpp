@@ -156,8 +156,13 @@ void MainWindow::showBackLabel() {
 
 void MainWindow::togglePause() {
     qdq_pause(face->app());
-    refreshEnabled();
+    showPause();
     wake();
+}
+
+void MainWindow::showPause() {
+    refreshEnabled();
+    applyTitle();
 }
 
 void MainWindow::setKeymapLabels(bool on) {

@@ -137,6 +137,10 @@ void press(qdq_app& app, int identity, std::vector<int> keys) {
         return std::ranges::any_of(sockets().pressed_keys,
                                    [&](const auto take) { return take(app, key); });
     });
+    // While a machine stands still it would keep the last of its keys for later. Paper moves by
+    // hand.
+    if (!app.machine.sim->running)
+        std::erase_if(keys, [](int key) { return key != qd_paper_button_code; });
     if (!keys.empty()) qd_hold(app, identity, keys);
 }
 

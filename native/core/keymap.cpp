@@ -1,6 +1,7 @@
 #include "core/keymap.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <utility>
 
@@ -62,6 +63,19 @@ bool decorates(const qd_face_item& item, const qd_face_key& key) {
     if (item.key_art) return item.key_code == key.code && item.key_state == 0;
     return !item.switch_index && item.x >= key.hit.x && item.x <= key.hit.right() &&
            item.y >= key.hit.y && item.y <= key.hit.bottom();
+}
+
+// Above a key that says nothing itself.
+std::string legend_above(const qd_face& face, const qd_face_key& key) {
+    const qd_face_item* nearest = nullptr;
+    for (const auto& item : face.items) {
+        const double distance = key.hit.y - item.y;
+        if (item.kind == QD_ITEM_TEXT && item.align == QD_ALIGN_CENTER && !item.key_art &&
+            std::abs(item.x - key.hit.x - key.hit.w / 2) < key.hit.w / 4 && distance > 0 &&
+            distance < key.hit.h * 0.6 && (!nearest || item.y > nearest->y))
+            nearest = &item;
+    }
+    return nearest ? nearest->text : std::string();
 }
 
 std::vector<keymap_key> named_keys(const Keyboard& keyboard) {
@@ -168,6 +182,7 @@ keymap keymap_of_face(const qd_face& face) {
             // A tall key has its word letter by letter.
             if (item.text_size == largest) legend += item.text;
         }
+        if (legend.empty()) legend = legend_above(face, key);
         if (!legend.empty()) keys.push_back({key.code, name_of_legend(legend)});
     }
     return keymap(std::move(keys));

@@ -47,7 +47,7 @@ private:
 
 // Of a model that the program knows by name, for example "41cx"; null for others.
 const keymap* qd_keymap_find(std::string_view model);
-// By what is written largest on each key of a face.
+// By what is written largest on each key of a face, or above it.
 keymap keymap_of_face(const qd_face& face);
 
 // What the keys of the open calculator mean now.

@@ -93,11 +93,23 @@ private:
         return room;
     }
 
+    // Between the card's first row and a key above it, whose shadow the card leaves alone where
+    // that takes little.
+    static double room_below(const qd_layout_key& other, double top) {
+        return std::max(top - other.extent().bottom(), (top - other.rect.bottom()) * 0.6);
+    }
+
     void measure_gaps() {
         constexpr double largest_room = 24;  // in units of the overlay
         usual_room_ = largest_room * unit_;
-        double smallest = usual_room_;
-        for (const qd_rect& key : labelled_) smallest = std::min(smallest, room_above(key));
+        double smallest = usual_room_, top = layout_.height;
+        for (const qd_rect& key : labelled_) {
+            smallest = std::min(smallest, room_above(key));
+            top = std::min<double>(top, key.y);
+        }
+        for (const qd_layout_key& other : layout_.keys)
+            if (!other.rect.empty() && other.rect.bottom() <= top)
+                smallest = std::min(smallest, room_below(other, top));
         usual_room_ = smallest;
     }
 
@@ -129,6 +141,7 @@ private:
             // A key that the card only touches keeps its shadow.
             const bool inside = key.rect.y >= top && key.rect.bottom() <= bottom;
             const qd_rect& hole = inside ? key.rect : key.extent();
+            if (hole.bottom() <= top || hole.y >= bottom) continue;
             double x = std::max(hole.x - rim, left);
             if (!inside && x - left < margin) x = left;  // no sliver beside it
             const double y = std::max(hole.y - rim, top);

@@ -105,6 +105,13 @@ void magnify_digits(const qd_face& face, qd_face_layout& layout) {
     if (layout.digit_count == 0 || display.w <= 3 || display.h <= 3) return;
     const auto glyphs = glyph_design_box(face);
     if (!glyphs) return;
+    // The new cell holds little more than the glyphs.
+    const double margin = face.digits->cell_h * 0.02;
+    const double left = std::max(glyphs->left - margin, 0.0);
+    const double top = std::max(glyphs->top - margin, 0.0);
+    const double right = std::min(glyphs->right + margin, face.digits->cell_w);
+    const double bottom = std::min(glyphs->bottom + margin, face.digits->cell_h);
+    if (left >= right || top >= bottom) return;  // the segments lie outside of their cell
 
     const qd_rect& cell = layout.digit_cell;
     const double unit_x = cell.w / layout.digit_design_size.x;
@@ -150,12 +157,6 @@ void magnify_digits(const qd_face& face, qd_face_layout& layout) {
         }
     }
 
-    // The new cell holds little more than the glyphs.
-    const double margin = face.digits->cell_h * 0.02;
-    const double left = std::max(glyphs->left - margin, 0.0);
-    const double top = std::max(glyphs->top - margin, 0.0);
-    const double right = std::min(glyphs->right + margin, face.digits->cell_w);
-    const double bottom = std::min(glyphs->bottom + margin, face.digits->cell_h);
     const double grown_x = row->scale_x * glyph.w / glyph_w;
     const double grown_y = row->scale_y * glyph.h / glyph_h;
     layout.digit_design_offset = {left, top};

@@ -41,21 +41,6 @@ bool commands_supported(const kml_t& kml, std::string& message) {
     return true;
 }
 
-// Bytes of the pictures that a face needs at its design size.
-std::optional<uint64_t> cost(const qd_face& face, std::string& message) {
-    const int width = qd_face_design_width(&face), height = qd_face_design_height(&face);
-    const auto layout = qd_face_resolve(face, width, height);
-    if (!layout) {
-        message = "The face cannot be laid out at its design size.";
-        return std::nullopt;
-    }
-    const auto area = [](int w, int h) {
-        return static_cast<uint64_t>(std::max(w, 0)) * static_cast<uint64_t>(std::max(h, 0));
-    };
-    return 4 * (area(layout->display_rect.w, layout->display_rect.h) + 2 * area(width, height)) +
-           85 * area(layout->digit_cell.w, layout->digit_cell.h);
-}
-
 kml_orientation shape_of(int width, int height) {
     return width < height ? kml_orientation::vertical : kml_orientation::horizontal;
 }
@@ -68,12 +53,17 @@ bool check_faces(const std::string& path, const kml_t& kml, skin_budget& budget,
         message = "A face skin must not also declare images, buttons, a display or paper.";
         return false;
     }
-    auto needed = cost(*face, message);
+    const auto cost = [&](const qd_face& one) {
+        const auto bytes = qd_face_cost(one);
+        if (!bytes) message = "The face cannot be laid out at its design size.";
+        return bytes;
+    };
+    auto needed = cost(*face);
     if (!needed) return false;
     if (!kml.face_file2.empty()) {
         const auto other = qd_face_load_beside(path, kml.face_file2, message);
         if (!other || !qd_face_compatible(face.get(), other.get(), &message)) return false;
-        const auto second = cost(*other, message);
+        const auto second = cost(*other);
         if (!second) return false;
         needed = std::max(*needed, *second);
     }
@@ -96,6 +86,17 @@ bool check_pictures(const std::string& path, const kml_t& kml, skin_budget& budg
     return true;
 }
 }  // namespace
+
+std::optional<uint64_t> qd_face_cost(const qd_face& face) {
+    const int width = qd_face_design_width(&face), height = qd_face_design_height(&face);
+    const auto layout = qd_face_resolve(face, width, height);
+    if (!layout) return std::nullopt;
+    const auto area = [](int w, int h) {
+        return static_cast<uint64_t>(std::max(w, 0)) * static_cast<uint64_t>(std::max(h, 0));
+    };
+    return 4 * (area(layout->display_rect.w, layout->display_rect.h) + 2 * area(width, height)) +
+           85 * area(layout->digit_cell.w, layout->digit_cell.h);
+}
 
 std::optional<qd_skin_info> qd_skin_preflight(const std::string& path, std::string& message) {
     const auto kml = read_kml_file(path, message);

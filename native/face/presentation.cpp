@@ -8,7 +8,9 @@
 #include "face/load.h"
 #include "face/paint.h"
 #include "face/pixel_geometry.h"
+#include "face/preflight.h"
 #include "face/queries.h"
+#include "face/skin_pictures.h"
 #include "face/transfer.h"
 
 namespace {
@@ -29,6 +31,14 @@ std::unique_ptr<qd_face> load_face_pair(const kml_t& kml, const std::string& pat
         std::string difference;
         if (!qd_face_compatible(face.get(), other.get(), &difference)) {
             message = path + ": " + difference;
+            return nullptr;
+        }
+    }
+    // The catalogue leaves out such a face; painting it would take minutes.
+    for (const qd_face* one : {face.get(), other.get()}) {
+        std::string reason;
+        if (one && !skin_budget().add(qd_face_cost(*one).value_or(0), reason)) {
+            message = path + ": " + reason;
             return nullptr;
         }
     }

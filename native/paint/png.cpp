@@ -27,6 +27,17 @@ constexpr uint32_t depths[] = {1 << 1 | 1 << 2 | 1 << 4 | 1 << 8 | 1 << 16,
                                0,
                                1 << 8 | 1 << 16};
 
+// libpng makes room for what a chunk claims to hold before it reads it.
+bool chunks_fit(std::string_view bytes) {
+    constexpr size_t around = 12;  // length, type and check sum
+    for (bytes.remove_prefix(signature.size()); !bytes.empty();) {
+        if (bytes.size() < around || big_endian(bytes, 0) > bytes.size() - around) return false;
+        if (bytes.substr(4, 4) == "IEND") return true;
+        bytes.remove_prefix(around + big_endian(bytes, 0));
+    }
+    return false;
+}
+
 void quiet(png_structp, png_const_charp) {}
 
 // libpng leaves a function with a jump over it. Between here and there, nothing owns anything.
@@ -48,6 +59,8 @@ bool read_picture(Reader& reader, png_bytep* rows, png_uint_32 width, png_uint_3
     constexpr size_t largest_chunk = 8 << 20;
     png_set_user_limits(reader.png, png_max_side, png_max_side);
     png_set_chunk_malloc_max(reader.png, largest_chunk);
+    constexpr png_byte texts[] = "tEXt\0zTXt\0iTXt";
+    png_set_keep_unknown_chunks(reader.png, PNG_HANDLE_CHUNK_NEVER, texts, 3);
     png_set_read_fn(reader.png, &reader, take);
     png_read_info(reader.png, reader.info);
     if (png_get_image_width(reader.png, reader.info) != width ||
@@ -119,7 +132,7 @@ std::optional<PngSize> png_inspect(std::string_view bytes) {
 
 std::optional<Picture> png_decode(std::string_view bytes) {
     auto size = png_inspect(bytes);
-    if (!size) return std::nullopt;
+    if (!size || !chunks_fit(bytes)) return std::nullopt;
     Picture picture(size->width, size->height);
     std::vector<png_bytep> rows = rows_of(picture);
     Reader reader{bytes};

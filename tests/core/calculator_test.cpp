@@ -125,9 +125,9 @@ TEST_F(OpenCalculator, LetsRoomsTakeKeysFirst) {
     EXPECT_EQ(heard, "+4864 +55 17 -4864 +4864 -4864 ");
 
     qd_pointer(*app, 30, 120);
-    EXPECT_TRUE(app->machine.keys_down.empty()) << "taken";
     qd_pointer(*app, 80, 120);
-    EXPECT_EQ(app->machine.keys_down, std::vector{36});
+    EXPECT_TRUE(heard.ends_with("17 36 ")) << heard;
+    EXPECT_TRUE(app->machine.keys_down.empty()) << "the machine would see them when it goes on";
     sockets() = {};
 }
 

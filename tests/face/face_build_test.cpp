@@ -216,6 +216,24 @@ TEST(FaceBuild, MagnifiedDigitsFillTheDisplay) {
     }
 }
 
+TEST(FaceBuild, SegmentsOutsideOfTheirCellAreNotMagnified) {
+    const auto face = load_face_text(
+        "face 1\nsize 200 200\nfont regular \"DejaVuSans.ttf\"\n"
+        "display 10 10 100 100 #ffffff #000000\ndigits 11 31 28 2 44\n"
+        "segment a 4 0 9 0 9 40 4 40\nkey 1 10 150 40 40\n");
+    qd_build_options options;
+    options.magnify = true;
+    EXPECT_TRUE(build_face(*face, 400, 400, options));
+}
+
+TEST(FaceBuild, RefusesAFaceThatTakesTooMuchMemory) {
+    std::string large = small_face;
+    large.replace(large.find("200 200"), 7, "4096 4096");
+    const OpenedSkin skin(large);
+    EXPECT_FALSE(skin.shown);
+    EXPECT_EQ(skin.message, face_folder() + "t.kml: Skin exceeds the 64 MiB decoded-image budget.");
+}
+
 TEST(FaceBuild, AnnunciatorsThatTouchTheDigitsDoNotKeepThemSmall) {
     const qd_rect below[] = {{0, 35, 60, 10}};
     const auto row = qd_face_magnify_layout({0, 0, 200, 50}, {50, 15, 10, 20}, 4, below, 15);

@@ -45,6 +45,16 @@ TEST(Png, WritesWhatItReads) {
     }
 }
 
+TEST(Png, PassesOverText) {
+    const std::string png = png_encode(noise(3, 3, 0));
+    const std::string_view text("\0\0\0\2zTXtA\0", 10);  // that is too short, with a sum of 0
+    std::string with_text = png;
+    with_text.insert(33, std::string(text) + std::string(4, '\0'));
+    EXPECT_TRUE(png_decode(with_text));
+    with_text[33] = 0x60;  // it claims 1.5 GB
+    EXPECT_FALSE(png_decode(with_text));
+}
+
 TEST(Png, RefusesWhatIsNotWholeOrTooLarge) {
     std::string png = png_encode(noise(37, 21, 0));
     EXPECT_TRUE(png_inspect(with_size(png, 4096, 4096)));

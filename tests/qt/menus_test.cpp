@@ -151,8 +151,11 @@ TEST_F(Menus, SayWhyNothingIsPasted) {
 TEST_F(Menus, LeaveTheCalculatorUsableBesideANotice) {
     open();
     choose("Pause");
+    EXPECT_EQ(window->windowTitle(), "Quenderil RPN (paused) - Quenderil+");
+    QTest::keyClick(face, Qt::Key_7);  // comes to nothing, also later
     choose("Paste as entry into X");
     choose("Pause");
+    EXPECT_EQ(window->windowTitle(), "Quenderil RPN - Quenderil+");
     window->activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&*window));
     QTest::keyClick(window->windowHandle(), Qt::Key_4);
