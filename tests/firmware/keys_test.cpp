@@ -97,7 +97,7 @@ TEST(calculator, keeps_a_stack_and_ten_memories) {
         {"3 ENTER 4 ENTER CHS 2 * *", "-32.00000000"},  // everything else raises the stack
         {"6 STO 0 7 STO 9 CLx RCL 0 RCL 9 *", "42.00000000"},
         {"6 STO 3 1 +", "7.000000000"},
-        {"5 STO + ", "5.000000000"},  // another key takes the place of the digit
+        {"5 STO + ", "5.000000000"},       // another key takes the place of the digit
         {"5 STO CLx 6 +", "11.00000000"},  // but for those that take the first one back
         {"5 RCL <- 6 +", "11.00000000"},
         {"5 STO + CLx 6 +", "6.000000000"},
