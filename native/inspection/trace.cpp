@@ -49,6 +49,7 @@ private:
     std::optional<LiveState> state;
     qd_trace_settings settings;
     std::ofstream file;
+    int row_start = 0, row_end = 0;  // of the last line of an HP-75
     size_t bytes = 0;
     uint64_t instructions = 0;
     std::string outcome = "Trace inactive";
@@ -75,6 +76,7 @@ bool Trace::start(sim_handle& traced, const std::string& model, const std::strin
     state.emplace(traced);
     settings = wanted;
     bytes = instructions = 0;
+    row_start = row_end = 0;
     traced.instruction_hook = Hook{this};
     write(
         format_text("# Quenderil instruction trace; model=%s; options=%u; addresses use bank "
@@ -123,6 +125,8 @@ std::string Trace::line(int bank, int address) {
         const auto rows = qd_debug_code(*sim, address, 1);
         if (rows.empty()) return {};
         const bool named = wants(trace_option::symbols) && !rows[0].symbol.empty();
+        row_start = address;
+        row_end = rows[0].next;
         return format_text("%lu %s %-23s ", sim->cycle_count, rows[0].place.c_str(),
                            rows[0].words.c_str()) +
                rows[0].text + (named ? "\t;" + rows[0].symbol : "") + '\n';
@@ -153,6 +157,8 @@ std::string Trace::registers() const {
 
 void Trace::instruction() {
     const int address = sim_current_pc(*sim).value_or(0);
+    // On an HP-75 a line can be of two instructions: one that sets a pointer, and what it is for.
+    if (address > row_start && address < row_end) return;
     if (address < settings.first || address > settings.last) return;
     const int bank = sim_effective_rom_bank(*sim, address);
     if (settings.bank >= 0 && settings.bank != bank) return;

@@ -39,7 +39,7 @@ template <class Read, class Write>
 QHBoxLayout* row(std::initializer_list<QWidget*> fields, const QString& readName,
                  const QString& writeName, Read read, Write write) {
     auto* layout = new QHBoxLayout;
-    for (QWidget* field : fields) layout->addWidget(field);
+    for (QWidget* field : fields) layout->addWidget(field, qobject_cast<QSpinBox*>(field) ? 0 : 1);
     auto* readButton = new QPushButton(readName);
     auto* writeButton = new QPushButton(writeName);
     for (auto* button : {readButton, writeButton}) {
@@ -57,11 +57,11 @@ QLayout* MemoryEditWindow::registerRow() {
     auto* number = new QSpinBox;
     number->setRange(0, registers - 1);
     number->setDisplayIntegerBase(16);
-    number->setToolTip(tr("Its address, in hexadecimal"));
+    number->setPrefix("0x");
     auto* digits = new QLineEdit;
     digits->setPlaceholderText(tr("14 hexadecimal digits"));
     digits->setFont(mono());
-    digits->setMinimumWidth(digits->fontMetrics().horizontalAdvance(QString(18, '0')));
+    digits->setMinimumWidth(digits->fontMetrics().horizontalAdvance(QString(22, '0')));
     const auto read = [=, this] {
         uint64_t value = 0;
         const std::string problem = qdq_mem_read_register(app(), number->value(), value);
