@@ -52,7 +52,7 @@ int main(int argc, char** argv) {
     choosePlatform();
     qdq_plug_in_rooms();
     // It needs no display, and there may be none.
-    for (const char* help : {"-h", "--help"})
+    for (const char* help : {"-h", "--help", "--help-all"})
         if (std::count(argv + 1, argv + argc, std::string_view(help))) {
             const QCoreApplication application(argc, argv);
             qdq::readCommandLine(QCoreApplication::arguments());

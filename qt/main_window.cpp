@@ -65,12 +65,11 @@ void MainWindow::tick() {
     const double seconds = (now - lastTick) / 1000.0;
     lastTick = now;
     face->step(std::min(seconds, longestStep));
-    if (qdq_lp_guise_update(face->app())) face->refresh();
+    updateGuise();
     if (pasting()) pasteTick();
     // A breakpoint pauses it, too.
     if (qdq_paused(face->app()) != pauseEntry->isChecked()) showPause();
     if (soundOn) qdq_audio_pump();
-    pauseEntry->setChecked(qdq_paused(face->app()));  // a breakpoint stops it, too
     const int pace = qdq_idle(face->app()) && !pasting() ? restTime : frameTime;
     if (tickTimer.interval() != pace) tickTimer.setInterval(pace);
 }

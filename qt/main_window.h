@@ -166,6 +166,8 @@ private:
     // --- Firmware ---
     void fillFirmwareMenu(QMenu* menu);
     void chooseFirmware(const std::string& name);
+    void updateGuise();
+    QString missingGuise;  // that the user knows of
 
     // --- Edit ---
     void buildEditMenu();

@@ -38,8 +38,22 @@ void MainWindow::fillFirmwareMenu(QMenu* menu) {
     addSwitch(tr("Show Rezirorev Calculator's Keys"), qdq_lp_guise(), [this] {
         qdq_lp_set_guise(!qdq_lp_guise());
         setting::guise.set(qdq_lp_guise());
-        if (qdq_lp_guise_update(face->app())) face->refresh();
+        qdq_lp_guise_retry(face->app());
+        missingGuise.clear();
+        updateGuise();
     });
+}
+
+// The face takes on the keys of the model that the board plays.
+void MainWindow::updateGuise() {
+    if (qdq_lp_guise_update(face->app())) face->refresh();
+    const QString missing = QString::fromStdString(qdq_lp_guise_missing(face->app()));
+    if (missing == std::exchange(missingGuise, missing) || missing.isEmpty()) return;
+    notice(
+        tr("Firmware"),
+        tr("The face with the keys of this model, \"%1\", is not beside the calculator's own. Its "
+           "keys stay as they are.")
+            .arg(missing));
 }
 
 void MainWindow::chooseFirmware(const std::string& name) {

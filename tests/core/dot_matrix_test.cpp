@@ -13,7 +13,9 @@ TEST(DotMatrixSkin, TurnsItsViewsWithAKeyOfItsOwn) {
     std::string face = MiniCalculator::face;
     const std::string digits = "digits 3 10 10 40 40";
     face.replace(face.find(digits), digits.size(), "digits 11 10 10 10 40");
-    mini.write("mini/mini.face", face + "key 99 160 150 30 30\n");
+    mini.write("mini/mini.face", face +
+                                     "key 99 160 150 30 30\npaper 60 180 60 18 after-print\n"
+                                     "paperbutton 160 100 30 30\n");
     mini.write("mini/mini.kml", MiniCalculator::skin("mini", "dmstyle\n"));
     std::string error;
     const auto app = qd_open(mini.path(), error);
@@ -46,6 +48,11 @@ TEST(DotMatrixSkin, TurnsItsViewsWithAKeyOfItsOwn) {
     EXPECT_EQ(qd_dm41_views(app->dots.display), dm_two_lines);
     EXPECT_LT(dots(), large) << "small characters";
     EXPECT_GT(dots(), 0);
+
+    qd_pointer(*app, 175, 115);
+    run();
+    qd_pointer_release(*app);
+    EXPECT_EQ(qd_dm41_views(app->dots.display), dm_two_lines) << "this one advances the paper";
 }
 
 }  // namespace
