@@ -78,7 +78,7 @@ const std::map<int, std::vector<std::string_view>>& meanings() {
         {'h', {"h", "HEX"}},
         {'i', {"SIN", "i", "(i)"}},
         {'j', {"GTO", "I"}},  // jump
-        {'k', {"SST"}},
+        {'k', {"SST", "CLR"}},
         {'l', {"LOG", "LSTx", "LBL"}},
         {'m', {"PMT", "DEC", "ENG"}},
         {'n', {"LN", "n", "RTN"}},
