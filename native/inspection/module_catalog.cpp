@@ -134,8 +134,8 @@ std::vector<ReadFile> files_at_hand(const qdq_app& app) {
 }
 
 std::string folder_for_modules(const qdq_app& app) {
-    const auto folders = module_folders(app);
-    return folders.empty() ? folder_of(app.machine.definition_path) + "modules" : folders.back();
+    const std::string& own = settings().user_modules;
+    return own.empty() ? folder_of(app.machine.definition_path) + "modules" : own;
 }
 
 std::vector<std::string_view> lines_of(std::string_view text) {

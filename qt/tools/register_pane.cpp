@@ -62,13 +62,17 @@ RegisterPane::RegisterPane(ToolHost& owner, QWidget* parent) : QWidget(parent), 
     column->addWidget(outcome);
 
     const auto chosen = [this] {
+        tree->setCurrentItem(nullptr);
         close();
         refresh();
     };
     connect(chips, &QComboBox::activated, this, chosen);
     connect(formats, &QComboBox::activated, this, chosen);
     connect(all, &QCheckBox::toggled, this, chosen);
-    connect(tree, &QTreeWidget::currentItemChanged, this, &RegisterPane::load);
+    connect(tree, &QTreeWidget::currentItemChanged, this, [this] {
+        outcome->hide();
+        load();
+    });
     connect(writeButton, &QPushButton::clicked, this, &RegisterPane::write);
     connect(digits, &QLineEdit::returnPressed, this, &RegisterPane::write);
     close();
@@ -91,7 +95,7 @@ void RegisterPane::refresh() {
 
     // What somebody types stays, and the row that it is for.
     const QSignalBlocker blocker(tree);
-    const int editing = digits->isEnabled() ? target().key : -1;
+    const int editing = target().key;
     const auto rows = qdq_debug_registers(host.app(), std::max(chips->currentIndex(), 0),
                                           all->isChecked(), std::max(formats->currentIndex(), 0));
     while (tree->topLevelItemCount() > int(rows.size())) delete tree->topLevelItem(0);
@@ -105,6 +109,7 @@ void RegisterPane::refresh() {
         if (editing >= 0 && row.key == editing) tree->setCurrentItem(item);
     }
     tree->resizeColumnToContents(0);
+    if (tree->currentItem() && !digits->isModified()) load();  // it may stand still only now
 }
 
 qdq_debug_target RegisterPane::target() const {
@@ -114,7 +119,6 @@ qdq_debug_target RegisterPane::target() const {
 }
 
 void RegisterPane::load() {
-    outcome->hide();
     const auto value = qdq_debug_edit_read(host.app(), target());
     if (!value) return close();
     name->setText(QString::fromStdString(value->label));
@@ -135,7 +139,9 @@ void RegisterPane::write() {
     outcome->setText(done ? tr("Value written")
                           : tr("Write rejected: check the hexadecimal value and register range"));
     outcome->show();
-    if (done) emit written();
+    if (!done) return;
+    digits->setModified(false);
+    emit written();
 }
 
 }  // namespace qdq
