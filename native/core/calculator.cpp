@@ -54,7 +54,8 @@ std::string qd_active_model(const qdq_app& app) {
     const sim_handle& sim = *app.machine.sim;
     // A low-power board plays other models too.
     const std::string_view played = qd_lp_active_model(sim);
-    return played.empty() ? calcdef_get_model_name(*sim.definition) : std::string(played);
+    // Definitions write "15C", everything else "15c".
+    return lower_case(played.empty() ? calcdef_get_model_name(*sim.definition) : played);
 }
 
 bool qd_is_hp75(const qdq_app& app) { return app.machine.sim->arch == arch_capricorn; }

@@ -36,20 +36,6 @@ bool begins(std::string_view text, std::string_view word) {
     return equal_ignoring_case(text.substr(0, word.size()), word);
 }
 
-std::string upper_case(std::string_view text) {
-    std::string result(text);
-    for (char& c : result)
-        if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
-    return result;
-}
-
-std::string lower_case(std::string_view text) {
-    std::string result(text);
-    for (char& c : result)
-        if (c >= 'A' && c <= 'Z') c = static_cast<char>(c - 'A' + 'a');
-    return result;
-}
-
 std::string respelled(std::string_view text, std::span<const Spelling> table) {
     std::string result;
     while (!text.empty()) {

@@ -11,8 +11,6 @@ bool has_word(std::string_view text, std::string_view word);
 std::string join(const std::vector<std::string>& parts, std::string_view between = " ");
 
 bool begins(std::string_view text, std::string_view word);  // in capitals or not
-std::string upper_case(std::string_view text);              // of its ASCII letters
-std::string lower_case(std::string_view text);
 
 // What is written in one way here and in another there.
 struct Spelling {

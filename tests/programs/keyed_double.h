@@ -1,0 +1,239 @@
+// A calculator without microcode, to key programs into. It turns keys into steps by the catalogue of
+// its model, as the real one does, and shows them as that one shows them. What it holds is in a chip's
+// registers, so that it can be copied and saved like any other.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "base/keyboards.h"
+#include "core/calculator.h"
+#include "display/text.h"
+#include "engine/calcdef.h"
+#include "engine/tables.h"
+#include "listing/catalogue.h"
+#include "listing/profiles.h"
+#include "listing/words.h"
+#include "../engine/temporary_file.h"
+
+struct double_memory {
+    std::array<uint16_t, 1024> steps{};  // places in the catalogue
+    int count = 0;
+    int at = 0;  // the step that is shown
+    bool program = false, user = false;
+    std::array<int, 16> keys{};  // pressed so far, of a longer sequence
+    int pending = 0;
+    uint64_t busy = 0;  // cycles until it looks at its keys again
+    int key = 0;
+    int slips = 0;  // how many keys it will miss
+    int stop_after = 0;  // breaks down after so many keys
+    std::array<uint64_t, 4> ram{};
+};
+
+inline double_memory& memory_of(sim_handle& sim) {
+    return *static_cast<double_memory*>(sim.processor);
+}
+
+class KeyedDouble {
+public:
+    // What keys mean on this model: steps, and what the keyboard does with them.
+    struct Meaning {
+        enum { step, mode, clear, start, single_step, user_mode } kind = step;
+        size_t place = 0;
+    };
+    using Meanings = std::map<std::vector<int>, Meaning>;
+    static Meanings& meanings(bool program) {
+        static std::array<Meanings, 2> table;
+        return table[program];
+    }
+    static std::string& model() {
+        static std::string name;
+        return name;
+    }
+
+    static void learn(const std::string& name) {
+        model() = name;
+        const auto& profile = *profile_for(name);
+        const auto& catalogue = qd_progmem_mnemonic_catalog(name);
+        auto &run = meanings(false), &program = meanings(true);
+        run.clear();
+        program.clear();
+        for (size_t i = 0; i < catalogue.size(); ++i)
+            if (!catalogue[i].user) program[*step_keys(name, catalogue[i])] = {Meaning::step, i};
+        program[keys_of_text(profile.sst_keys)] = {Meaning::single_step};
+        if (!profile.clear_keys.empty()) program[keys_of_text(profile.clear_keys)] = {Meaning::clear};
+        (profile.start_in_run ? run : program)[keys_of_text(profile.start_keys)] = {Meaning::start};
+        for (auto* table : {&run, &program}) {
+            if (!profile.mode_keys.empty()) (*table)[keys_of_text(profile.mode_keys)] = {Meaning::mode};
+            if (name.starts_with("15c") || name == "11c") (*table)[{42, 45}] = {Meaning::user_mode};
+        }
+    }
+
+    static std::vector<int> keys_of_text(std::string_view text) {
+        std::vector<int> codes;
+        for (const auto word : words(text)) {
+            const bool named = word.size() == 1;
+            for (const auto& key : keys_of(*keyboard_of(model())))
+                if (named ? key.name == word : std::to_string(key.code) == word)
+                    codes.push_back(key.code);
+        }
+        return codes;
+    }
+
+    static void take_key(sim_handle& sim, int key) {
+        auto& m = memory_of(sim);
+        if (m.stop_after && --m.stop_after == 0) {
+            sim_stop(sim);
+            return;
+        }
+        if (m.slips && --m.slips == 0) return;
+        m.keys[static_cast<size_t>(m.pending++)] = key;
+        const std::vector<int> pressed(m.keys.begin(), m.keys.begin() + m.pending);
+        const auto& known = meanings(m.program);
+        const auto found = known.find(pressed);
+        const auto longer = known.upper_bound(pressed);
+        const bool more = longer != known.end() && longer->first.size() > pressed.size() &&
+                          std::equal(pressed.begin(), pressed.end(), longer->first.begin());
+        if (found == known.end()) {
+            if (!more || m.pending == 16) m.pending = 0;
+            return;
+        }
+        m.pending = 0;
+        const auto& profile = *profile_for(model());
+        switch (found->second.kind) {
+            case Meaning::step:
+                                for (int i = m.count++; i > m.at; --i)
+                    m.steps[static_cast<size_t>(i) + 1] = m.steps[static_cast<size_t>(i)];
+                m.steps[static_cast<size_t>(++m.at)] =
+                    static_cast<uint16_t>(found->second.place + (m.user && has_user(found->second.place)));
+                if (profile.fixed_memory) m.count = profile.max_steps;
+                break;
+            case Meaning::mode: m.program = !m.program; break;
+            case Meaning::clear:
+                m.count = m.at = 0;
+                break;
+            case Meaning::start:
+                m.at = 0;
+                break;
+            case Meaning::single_step:
+                m.at = m.at < m.count ? m.at + 1 : 0;
+                break;
+            case Meaning::user_mode: m.user = !m.user; break;
+        }
+    }
+
+    // In USER mode the same keys are the next entry, "44 11 u".
+    static bool has_user(size_t place) {
+        const auto& catalogue = qd_progmem_mnemonic_catalog(model());
+        return place + 1 < catalogue.size() && catalogue[place + 1].user;
+    }
+
+    static std::string shown(const sim_handle& sim) {
+        const auto& m = *static_cast<const double_memory*>(sim.processor);
+        const auto& profile = *profile_for(model());
+        if (m.busy) return "";
+        if (!m.program) return "   0.00    ";
+        std::string codes;
+        bool user = false;
+        if (m.at > 0) {
+            const auto& step =
+                qd_progmem_mnemonic_catalog(model())[m.steps[static_cast<size_t>(m.at)]];
+            user = step.user;
+            for (const auto& code : step.codes)
+                codes += (codes.empty() ? "" : profile.dash ? "," : " ") + code;
+        }
+        const bool three = profile.dash && model() != "10c" && model() != "12c";
+        char number[16];
+        std::snprintf(number, sizeof number, three ? "%03d" : "%02d", m.at);
+        if (profile.fixed_memory) return "    " + std::string(number) + "." + codes;
+        return number + std::string(profile.dash ? (user ? "u" : "-") : " ") + codes;
+    }
+
+    static bool cycle(sim_handle& sim) {
+        auto& m = memory_of(sim);
+        ++sim.cycle_count;
+        if (m.busy && --m.busy == 0 && m.key) {
+            take_key(sim, std::exchange(m.key, 0));
+            sim.display_segments[2] = uint64_t{m.user} << 17;
+            sim_send_display_update_to_gui(sim);
+        }
+        const auto& profile = *profile_for(model());
+        if (profile.mode_switch >= 0)
+            m.program = sim.switch_position[static_cast<size_t>(profile.mode_switch)] ==
+                        profile.prgm_position;
+        return true;
+    }
+
+    static void event(sim_handle& sim, chip&, chip_event_code code, uint32_t key, uint32_t down) {
+        auto& m = memory_of(sim);
+        if (code != event_key || !down || m.busy) return;
+        m.key = static_cast<int>(key) - 100;
+        m.busy = 500;  // it works, and is dark meanwhile
+    }
+};
+
+inline constexpr reg_detail double_regs[] = {
+    reg<&double_memory::steps>("steps", 16, 10),   reg<&double_memory::count>("count", 16, 10),
+    reg<&double_memory::at>("at", 16, 10),         reg<&double_memory::program>("program", 1, 2),
+    reg<&double_memory::user>("user", 1, 2),       reg<&double_memory::keys>("keys", 32, 10),
+    reg<&double_memory::pending>("pending", 8, 10), reg<&double_memory::busy>("busy", 64, 10),
+    reg<&double_memory::key>("key", 32, 10),       reg<&double_memory::slips>("slips", 16, 10),
+    reg<&double_memory::stop_after>("stop_after", 16, 10),
+};
+inline const chip_detail double_detail{"Double", 9, double_regs, KeyedDouble::event};
+
+inline const processor_ops double_processor{
+    .new_processor =
+        [](sim_handle& sim) {
+            chip& cpu = install_chip<double_memory>(sim, nullptr, double_detail);
+            sim.processor = cpu.data.get();
+            sim.display_digits = 11;
+        },
+    .execute_cycle = KeyedDouble::cycle,
+    .execute_instruction = KeyedDouble::cycle,
+    .get_max_rom_bank = [](sim_handle&) { return 1; },
+    .get_max_rom_addr = [](sim_handle&) { return 256; },
+    .get_max_ram_addr = [](sim_handle&) { return 4; },
+    .ram_installed = [](sim_handle&, int address) { return address < 4; },
+    .read_ram = [](sim_handle& sim, int address) -> std::optional<uint64_t> {
+        if (address < 0 || address > 3) return std::nullopt;
+        return memory_of(sim).ram[static_cast<size_t>(address)];
+    },
+    .write_ram =
+        [](sim_handle& sim, int address, uint64_t value) {
+            if (address < 0 || address > 3) return false;
+            memory_of(sim).ram[static_cast<size_t>(address)] = value;
+            return true;
+        },
+};
+
+// Opens doubles while the test lasts.
+struct WithDouble : testing::Test {
+    const processor_ops* before = sim_processor_dispatch(arch_woodstock);
+    WithDouble() {
+        sim_register_processor(arch_woodstock, double_processor);
+        qd_register_display_reader(arch_woodstock, KeyedDouble::shown);
+    }
+    ~WithDouble() override {
+        app.reset();
+        sim_register_processor(arch_woodstock, *before);
+        qd_register_display_reader(arch_woodstock, nullptr);
+    }
+    void open(const std::string& model) {
+        KeyedDouble::learn(model);
+        app = std::make_unique<qdq_app>();
+        std::string keys;
+        for (const auto& key : keys_of(*keyboard_of(model)))
+            keys += "<key user_keycode='" + std::to_string(key.code) + "' hw_keycode='" +
+                    std::to_string(key.code + 100) + "'/>";
+        definition = std::make_unique<temporary_file>(
+            "<?xml version='1.0'?><calcdef version='1.0' arch='woodstock' platform='woodstock' model='" +
+            model + "'><chip id='rom_0_anode_driver' type='woodstock_rom_anode_driver'><inst_clock freq='196000'/><chargen type='segment' count='8'><char id='0'>abcdef..</char></chargen></chip><keyboard>" + keys + "</keyboard></calcdef>");
+        std::string error;
+        ASSERT_TRUE(machine_open(app->machine, definition->path, error)) << error;
+    }
+    double_memory& memory() { return memory_of(*app->machine.sim); }
+    std::unique_ptr<temporary_file> definition;
+    std::unique_ptr<qdq_app> app;
+};

@@ -1,0 +1,110 @@
+#include "programs/loader.h"
+
+#include "keyed_double.h"
+#include "programs/readback.h"
+
+namespace {
+struct Loader : WithDouble {
+    translation_report report;
+    int load(const qd_program& program, const qd_load_options& options = {}) {
+        return qd_program_load(*app, program, options, report);
+    }
+};
+
+// All that the model can hold, in programs as long as its memory.
+TEST_F(Loader, KeysInEveryInstructionAndReadsItBack) {
+    for (const char* model : {"25", "29c", "19c", "33e", "34c", "38e", "11c", "15c", "16c", "12c",
+                              "10c", "55", "67", "97"}) {
+        open(model);
+        const auto& catalogue = qd_progmem_mnemonic_catalog(model);
+        const size_t most =
+            qd_program_max_steps(model) ? static_cast<size_t>(qd_program_max_steps(model)) : 500;
+        for (size_t first = 0; first < catalogue.size(); first += most) {
+            qd_program program;
+            program.model = model;
+            program.steps.assign(
+                catalogue.begin() + static_cast<long>(first),
+                catalogue.begin() + static_cast<long>(std::min(first + most, catalogue.size())));
+            ASSERT_EQ(load(program), 0) << model << ": " << report.message;
+            EXPECT_EQ(report.verified, static_cast<int>(program.steps.size()));
+            const auto read = qd_program_snapshot_readback(*app, 512);
+            ASSERT_TRUE(read) << model;
+            ASSERT_GE(read->size(), program.steps.size()) << model;
+            for (size_t i = 0; i < program.steps.size(); ++i)
+                EXPECT_TRUE(shows((*read)[i], program.steps[i], 0, static_cast<int>(i) + 1))
+                    << model << " " << shown_text((*read)[i]) << " for " << program.steps[i].text;
+        }
+    }
+}
+
+qd_program steps_of(const std::string& model, std::initializer_list<const char*> codes) {
+    qd_program program;
+    program.model = model;
+    for (const char* text : codes) {
+        qd_program_step step;
+        step.line = static_cast<int>(program.steps.size()) + 2;
+        for (const auto code : words(text)) step.codes.emplace_back(code);
+        program.steps.push_back(step);
+    }
+    return program;
+}
+
+TEST_F(Loader, RefusesWhatTheCalculatorCannotHold) {
+    open("25");
+    qd_program numbered = steps_of("25", {"21", "22"});
+    numbered.steps[1].number = 5;
+    qd_program long_program = numbered;
+    long_program.steps.resize(50);
+    const struct {
+        qd_program program;
+        int code;
+        const char* message;
+    } rows[] = {
+        {steps_of("29c", {"21"}), 2, "The listing is for model 29c, but the calculator is 25."},
+        {steps_of("25", {"21", "99 01 02"}), 5,
+         "Listing line 3: keycodes 99 01 ... are not keys on the 25."},
+        {numbered, 5, "Listing line 3: step number 5, expected 2."},
+        {long_program, 4, "The listing has 50 steps; this model holds 49."},
+    };
+    for (const auto& row : rows) {
+        EXPECT_EQ(load(row.program), row.code);
+        EXPECT_EQ(report.message, row.message);
+        EXPECT_EQ(report.keys, 0u);
+    }
+    EXPECT_EQ(load(steps_of("25c", {"21"})), 0) << "a sibling's program";
+    sim_stop(*app->machine.sim);
+    EXPECT_EQ(load(steps_of("25", {"21"})), 3);
+}
+
+// Wherever a load ends, the calculator has either the new program or the old one.
+TEST_F(Loader, KeepsTheOldProgramWhenItFails) {
+    open("15c");
+    const auto old = steps_of("15c", {"23", "24", "25"});
+    ASSERT_EQ(load(old), 0);
+    const auto before = readback_text(*qd_program_snapshot_readback(*app, 99));
+    const auto fresh = steps_of("15c", {"42 21 11", "23", "43 32"});
+    for (int key = 1; key < 30; ++key)
+        for (int double_memory::*fault : {&double_memory::slips, &double_memory::stop_after}) {
+            memory().*fault = key;
+            const int code = load(fresh);
+            memory().*fault = 0;
+            const auto now = readback_text(*qd_program_snapshot_readback(*app, 99));
+            if (code == 0) {
+                EXPECT_EQ(now, "01  42 21 11\n02  23\n03  43 32\n");
+                ASSERT_EQ(load(old), 0);
+                continue;
+            }
+            EXPECT_EQ(now, before) << "key " << key;
+            EXPECT_TRUE(report.message.ends_with(" The previous program was restored."))
+                << report.message;
+        }
+}
+
+TEST_F(Loader, FillsTheMemoryOfAnHP55) {
+    open("55");
+    ASSERT_EQ(load(steps_of("55", {"31", "12", "-07"})), 0) << report.message;
+    EXPECT_EQ(report.entered, 3);
+    EXPECT_EQ(report.readback_text, "01  31\n02  12\n03  -07\n");
+    EXPECT_EQ(qd_program_snapshot_readback(*app, 99)->size(), 49u);
+}
+}  // namespace
