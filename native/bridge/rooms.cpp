@@ -4,8 +4,10 @@
 
 #include "core/sockets.h"
 #include "inspection/room.h"
+#include "programs/room.h"
 
 void qdq_plug_in_rooms() {
     sockets() = {};  // a second call changes nothing
+    plug_in_programs();
     plug_in_inspection();
 }

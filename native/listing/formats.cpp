@@ -25,7 +25,7 @@ std::string clean_title(std::string_view title) {
     std::string clean;
     bool gap = false;
     while (!title.empty()) {
-        const auto character = take_character(title);
+        const auto character = take_valid_character(title);
         if (!character) {
             title.remove_prefix(1);
             continue;

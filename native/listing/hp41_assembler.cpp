@@ -62,7 +62,7 @@ std::optional<hp41_bytes> characters_of(std::string_view quoted, size_t limit) {
                 quoted.remove_prefix(4);
                 continue;
             }
-        const auto character = take_character(quoted);
+        const auto character = take_valid_character(quoted);
         if (!character) return std::nullopt;
         const auto known = std::find_if(std::begin(alphabet), std::end(alphabet),
                                         [&](const auto& row) { return row.first == *character; });
@@ -255,11 +255,19 @@ public:
           editor_(editor),
           commented_(qd_listing_has_model_header(text)) {}
 
-    bool assemble() {
+    bool assemble(std::vector<std::string>* errors) {
         message_.clear();
         for (ListingLines lines(text_); lines.next();) {
             line_ = lines.number();
-            if (!take_line(lines.line())) return fail();
+            if (take_line(lines.line())) continue;
+            fail();
+            if (!errors || !add_error(*errors, message_)) return false;
+            refused_ = false;
+            ++count_;
+        }
+        if (errors && !errors->empty()) {
+            message_ = errors->front();
+            return false;
         }
         if (!count_) return fail();
         const auto& bytes = result.bytes;
@@ -409,10 +417,11 @@ private:
     int line_ = 0, count_ = 0;
 };
 
-std::optional<hp41_assembled> assemble(std::string_view text, std::string& message, bool editor) {
+std::optional<hp41_assembled> assemble(std::string_view text, std::string& message, bool editor,
+                                       std::vector<std::string>* errors = nullptr) {
     if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
     Assembler assembler(text, message, editor);
-    if (!assembler.assemble()) return std::nullopt;
+    if (!assembler.assemble(errors)) return std::nullopt;
     return std::move(assembler.result);
 }
 }  // namespace
@@ -420,8 +429,9 @@ std::optional<hp41_assembled> assemble(std::string_view text, std::string& messa
 std::optional<hp41_assembled> qd_hp41_assemble(std::string_view text, std::string& message) {
     return assemble(text, message, false);
 }
-std::optional<hp41_assembled> qd_hp41_assemble_editor(std::string_view text, std::string& message) {
-    return assemble(text, message, true);
+std::optional<hp41_assembled> qd_hp41_assemble_editor(std::string_view text, std::string& message,
+                                                      std::vector<std::string>* errors) {
+    return assemble(text, message, true, errors);
 }
 
 std::optional<hp41_bytes> qd_hp41_encode_row(std::string_view text) {

@@ -16,7 +16,8 @@ struct hp41_assembled {
 // Nothing, with the reason, when it is not valid. A message with a result is a note for the user.
 std::optional<hp41_assembled> qd_hp41_assemble(std::string_view text, std::string& message);
 // As the editor's own texts are: with step numbers that need not be in order.
-std::optional<hp41_assembled> qd_hp41_assemble_editor(std::string_view text, std::string& message);
+std::optional<hp41_assembled> qd_hp41_assemble_editor(std::string_view text, std::string& message,
+                                                      std::vector<std::string>* errors = nullptr);
 // One instruction.
 std::optional<hp41_bytes> qd_hp41_encode_row(std::string_view text);
 

@@ -181,9 +181,9 @@ std::optional<std::string> qd_hp41_disassemble_editor(hp41_code code, const hp41
     return Disassembler{code, true, view, starts}.text();
 }
 
-std::optional<hp41_editor_listing> qd_hp41_compile_editor_listing(std::string_view text,
-                                                                  std::string& message) {
-    const auto assembled = qd_hp41_assemble_editor(text, message);
+std::optional<hp41_editor_listing> qd_hp41_compile_editor_listing(
+    std::string_view text, std::string& message, std::vector<std::string>* errors) {
+    const auto assembled = qd_hp41_assemble_editor(text, message, errors);
     if (!assembled) return std::nullopt;
     std::vector<size_t> starts;
     auto listing = qd_hp41_disassemble_editor(assembled->bytes, {std::nullopt, true}, &starts);

@@ -33,8 +33,8 @@ struct hp41_editor_listing {
     std::string text;
     std::vector<int> lines;
 };
-std::optional<hp41_editor_listing> qd_hp41_compile_editor_listing(std::string_view text,
-                                                                  std::string& message);
+std::optional<hp41_editor_listing> qd_hp41_compile_editor_listing(
+    std::string_view text, std::string& message, std::vector<std::string>* errors = nullptr);
 
 // One instruction or one number, and nothing more.
 bool qd_hp41_single_instruction(hp41_code);

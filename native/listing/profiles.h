@@ -28,7 +28,7 @@ struct qd_key_profile {
     bool fixed_memory = false;              // no key clears it: unused steps become GTO 00
     std::string_view branch_key = "";       // what a keycode such as "-07" begins with
     bool slots = false;                     // four programs, A to D
-    bool dash = false;  // the display has "-" or "u" behind the step number
+    bool dash = false;                      // the display has "-" or "u" behind the step number
 };
 
 // Null for models that are not programmed by keys, and for the HP-65, whose programs are written

@@ -95,12 +95,15 @@ public:
           error_(error),
           commented_(qd_listing_has_model_header(text)) {}
 
-    bool read(bool draft) {
+    bool read(bool draft, std::vector<std::string>* errors) {
         for (ListingLines lines(text_); !done_ && lines.next();) {
             line_ = lines.number();
             rest_ = lines.rest();
-            if (!take(lines.line())) return false;
+            if (take(lines.line())) continue;
+            if (!errors || !add_error(*errors, error_)) return false;
+            if (matcher_) matcher_->skip_step();
         }
+        if (errors && !errors->empty()) return fail(errors->front());
         if (program.model.empty()) program.model = caller_;
         if (program.model.empty()) return fail("The listing has no model header.");
         if (!draft && program.steps.empty()) return fail("The listing has no steps.");
@@ -373,7 +376,8 @@ std::optional<qd_program> qd_program_read_file(const std::string& path, std::str
 }
 
 std::optional<qd_program> qd_program_read_listing(std::string_view written, std::string_view model,
-                                                  bool draft, std::string& error) {
+                                                  bool draft, std::string& error,
+                                                  std::vector<std::string>* errors) {
     const auto text = qd_listing_decode(written, error);
     if (!text) return std::nullopt;
     const auto code = qd_listing_first_code(*text);
@@ -381,6 +385,6 @@ std::optional<qd_program> qd_program_read_listing(std::string_view written, std:
     if (code == "PROG" || (code.starts_with("PROG") && is_blank(code[4])))
         return read_prog_listing(*text, model, draft, error);
     Reader reader(*text, model, error);
-    if (!reader.read(draft)) return std::nullopt;
+    if (!reader.read(draft, errors)) return std::nullopt;
     return std::move(reader.program);
 }

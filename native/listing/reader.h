@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "listing/program.h"
 
@@ -19,6 +20,8 @@ std::optional<qd_program> qd_program_parse_draft_for(std::string_view text, std:
 // Of at most 1 MiB. The model may be empty.
 std::optional<qd_program> qd_program_read_file(const std::string& path, std::string_view model,
                                                std::string& error);
-// Also without a model line, when the caller names the model.
+// Also without a model line, when the caller names the model. Who asks for all `errors` gets one
+// for each line that has any, up to a limit.
 std::optional<qd_program> qd_program_read_listing(std::string_view text, std::string_view model,
-                                                  bool draft, std::string& error);
+                                                  bool draft, std::string& error,
+                                                  std::vector<std::string>* errors = nullptr);

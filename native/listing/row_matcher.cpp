@@ -250,7 +250,7 @@ bool RowMatcher::step_row(qd_program& program, std::string_view written, int lin
     const bool numbered = fields.size() >= 2 && number.size() <= 4 && all_digits(number) &&
                           (!letter || model_ == "95c");
     const char row_slot = numbered && letter ? letter : slot;
-    const int expected = counts_[row_slot ? static_cast<size_t>(row_slot - 'A') : 0] + 1;
+    const int expected = count_of(row_slot) + 1;
     const int found = numbered ? static_cast<int>(*parse_integer(number, 10)) : -1;
 
     Reading best;
@@ -291,7 +291,7 @@ bool RowMatcher::decide(qd_program& program, const Reading& best, int line, char
             best.mnemonic.c_str(), codes_of(best.name).c_str());
         return false;
     }
-    int& count = counts_[row_slot ? static_cast<size_t>(row_slot - 'A') : 0];
+    int& count = count_of(row_slot);
     if (best.number != -1 && best.number != count + 1) {
         error = format_text("Line %d: expected step %d, found %d.", line, count + 1, best.number);
         return false;

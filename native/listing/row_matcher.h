@@ -19,6 +19,9 @@ public:
     // Adds the row's step, if it has one. False, with the reason, when it cannot be told which.
     bool step_row(qd_program&, std::string_view row, int line, std::string& error);
 
+    // After a row with an error the next ones keep their numbers.
+    void skip_step() { ++count_of(slot); }
+
     bool numbers_reliable = false;  // a number in front is the step's
     char slot = 0;                  // of the HP-95C
     int unrecognized = 0;           // mnemonics, where the keycodes told the step
@@ -38,6 +41,7 @@ private:
                    int number, bool first_is_number = false) const;
     bool decide(qd_program&, const Reading&, int line, char row_slot, std::string& error);
     std::string codes_of(int instruction) const;
+    int& count_of(char of) { return counts_[of ? static_cast<size_t>(of - 'A') : 0]; }
 
     std::string model_;
     const std::vector<qd_program_step>& instructions_;

@@ -8,6 +8,7 @@
 
 namespace {
 constexpr size_t listing_limit = 1 << 20;
+constexpr size_t errors_limit = 40;
 
 // The character at the start of UTF-16 text; nothing where it is none.
 std::optional<char32_t> take_utf16(std::string_view& text, bool big_endian) {
@@ -45,7 +46,7 @@ std::optional<std::string> qd_listing_decode(std::string_view bytes, std::string
     int line = 1;
     char32_t before = 0;
     while (!bytes.empty()) {
-        const auto character = little || big ? take_utf16(bytes, big) : take_character(bytes);
+        const auto character = little || big ? take_utf16(bytes, big) : take_valid_character(bytes);
         if (!character || *character == 0) {
             error = format_text("Line %d: invalid Unicode in program listing.", line);
             return std::nullopt;
@@ -118,6 +119,13 @@ size_t inline_comment(std::string_view row) {
 
 std::string_view comment_text(std::string_view comment) {
     return trim(comment.substr(std::min<size_t>(comment.size(), 1)));
+}
+
+bool add_error(std::vector<std::string>& errors, std::string error) {
+    errors.push_back(std::move(error));
+    if (errors.size() < errors_limit) return true;
+    errors.emplace_back("Further errors are not listed.");
+    return false;
 }
 
 void qd_program_translation_comment(qd_program& program, std::string_view comment) {

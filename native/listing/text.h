@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "listing/program.h"
 
@@ -25,6 +26,9 @@ std::optional<std::string_view> qd_listing_field_value(std::string_view line,
 size_t inline_comment(std::string_view row);
 // What follows the marker of a comment.
 std::string_view comment_text(std::string_view comment);
+
+// False when that were too many, which the last of them says.
+bool add_error(std::vector<std::string>& errors, std::string error);
 
 // Lines one at a time, numbered from 1.
 class ListingLines {

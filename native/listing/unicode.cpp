@@ -20,7 +20,7 @@ void append_character(std::string& text, char32_t character) {
     }
 }
 
-std::optional<char32_t> take_character(std::string_view& text) {
+std::optional<char32_t> take_valid_character(std::string_view& text) {
     if (text.empty()) return std::nullopt;
     const auto first = static_cast<unsigned char>(text[0]);
     const size_t length = first < 0x80 ? 1 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : 4;

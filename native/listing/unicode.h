@@ -8,4 +8,4 @@
 void append_character(std::string& text, char32_t character);
 // The first character, which the text loses; nothing, and the text as it was, where its bytes are
 // no valid UTF-8.
-std::optional<char32_t> take_character(std::string_view& text);
+std::optional<char32_t> take_valid_character(std::string_view& text);

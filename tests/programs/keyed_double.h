@@ -1,12 +1,13 @@
-// A calculator without microcode, to key programs into. It turns keys into steps by the catalogue of
-// its model, as the real one does, and shows them as that one shows them. What it holds is in a chip's
-// registers, so that it can be copied and saved like any other.
+// A calculator without microcode, to key programs into. It turns keys into steps by the catalogue
+// of its model, as the real one does, and shows them as that one shows them. What it holds is in a
+// chip's registers, so that it can be copied and saved like any other.
 #pragma once
 
 #include <gtest/gtest.h>
 
 #include <map>
 
+#include "../engine/temporary_file.h"
 #include "base/keyboards.h"
 #include "core/calculator.h"
 #include "display/text.h"
@@ -15,7 +16,6 @@
 #include "listing/catalogue.h"
 #include "listing/profiles.h"
 #include "listing/words.h"
-#include "../engine/temporary_file.h"
 
 struct double_memory {
     std::array<uint16_t, 1024> steps{};  // places in the catalogue
@@ -26,7 +26,7 @@ struct double_memory {
     int pending = 0;
     uint64_t busy = 0;  // cycles until it looks at its keys again
     int key = 0;
-    int slips = 0;  // how many keys it will miss
+    int slips = 0;       // how many keys it will miss
     int stop_after = 0;  // breaks down after so many keys
     std::array<uint64_t, 4> ram{};
 };
@@ -62,10 +62,12 @@ public:
         for (size_t i = 0; i < catalogue.size(); ++i)
             if (!catalogue[i].user) program[*step_keys(name, catalogue[i])] = {Meaning::step, i};
         program[keys_of_text(profile.sst_keys)] = {Meaning::single_step};
-        if (!profile.clear_keys.empty()) program[keys_of_text(profile.clear_keys)] = {Meaning::clear};
+        if (!profile.clear_keys.empty())
+            program[keys_of_text(profile.clear_keys)] = {Meaning::clear};
         (profile.start_in_run ? run : program)[keys_of_text(profile.start_keys)] = {Meaning::start};
         for (auto* table : {&run, &program}) {
-            if (!profile.mode_keys.empty()) (*table)[keys_of_text(profile.mode_keys)] = {Meaning::mode};
+            if (!profile.mode_keys.empty())
+                (*table)[keys_of_text(profile.mode_keys)] = {Meaning::mode};
             if (name.starts_with("15c") || name == "11c") (*table)[{42, 45}] = {Meaning::user_mode};
         }
     }
@@ -103,13 +105,15 @@ public:
         const auto& profile = *profile_for(model());
         switch (found->second.kind) {
             case Meaning::step:
-                                for (int i = m.count++; i > m.at; --i)
+                for (int i = m.count++; i > m.at; --i)
                     m.steps[static_cast<size_t>(i) + 1] = m.steps[static_cast<size_t>(i)];
-                m.steps[static_cast<size_t>(++m.at)] =
-                    static_cast<uint16_t>(found->second.place + (m.user && has_user(found->second.place)));
+                m.steps[static_cast<size_t>(++m.at)] = static_cast<uint16_t>(
+                    found->second.place + (m.user && has_user(found->second.place)));
                 if (profile.fixed_memory) m.count = profile.max_steps;
                 break;
-            case Meaning::mode: m.program = !m.program; break;
+            case Meaning::mode:
+                m.program = !m.program;
+                break;
             case Meaning::clear:
                 m.count = m.at = 0;
                 break;
@@ -119,7 +123,9 @@ public:
             case Meaning::single_step:
                 m.at = m.at < m.count ? m.at + 1 : 0;
                 break;
-            case Meaning::user_mode: m.user = !m.user; break;
+            case Meaning::user_mode:
+                m.user = !m.user;
+                break;
         }
     }
 
@@ -174,11 +180,16 @@ public:
 };
 
 inline constexpr reg_detail double_regs[] = {
-    reg<&double_memory::steps>("steps", 16, 10),   reg<&double_memory::count>("count", 16, 10),
-    reg<&double_memory::at>("at", 16, 10),         reg<&double_memory::program>("program", 1, 2),
-    reg<&double_memory::user>("user", 1, 2),       reg<&double_memory::keys>("keys", 32, 10),
-    reg<&double_memory::pending>("pending", 8, 10), reg<&double_memory::busy>("busy", 64, 10),
-    reg<&double_memory::key>("key", 32, 10),       reg<&double_memory::slips>("slips", 16, 10),
+    reg<&double_memory::steps>("steps", 16, 10),
+    reg<&double_memory::count>("count", 16, 10),
+    reg<&double_memory::at>("at", 16, 10),
+    reg<&double_memory::program>("program", 1, 2),
+    reg<&double_memory::user>("user", 1, 2),
+    reg<&double_memory::keys>("keys", 32, 10),
+    reg<&double_memory::pending>("pending", 8, 10),
+    reg<&double_memory::busy>("busy", 64, 10),
+    reg<&double_memory::key>("key", 32, 10),
+    reg<&double_memory::slips>("slips", 16, 10),
     reg<&double_memory::stop_after>("stop_after", 16, 10),
 };
 inline const chip_detail double_detail{"Double", 9, double_regs, KeyedDouble::event};
@@ -228,10 +239,16 @@ struct WithDouble : testing::Test {
             keys += "<key user_keycode='" + std::to_string(key.code) + "' hw_keycode='" +
                     std::to_string(key.code + 100) + "'/>";
         definition = std::make_unique<temporary_file>(
-            "<?xml version='1.0'?><calcdef version='1.0' arch='woodstock' platform='woodstock' model='" +
-            model + "'><chip id='rom_0_anode_driver' type='woodstock_rom_anode_driver'><inst_clock freq='196000'/><chargen type='segment' count='8'><char id='0'>abcdef..</char></chargen></chip><keyboard>" + keys + "</keyboard></calcdef>");
+            "<?xml version='1.0'?><calcdef version='1.0' arch='woodstock' platform='woodstock' "
+            "model='" +
+            model +
+            "'><chip id='rom_0_anode_driver' type='woodstock_rom_anode_driver'><inst_clock "
+            "freq='196000'/><chargen type='segment' count='8'><char "
+            "id='0'>abcdef..</char></chargen></chip><keyboard>" +
+            keys + "</keyboard></calcdef>");
         std::string error;
         ASSERT_TRUE(machine_open(app->machine, definition->path, error)) << error;
+        app->skin.keys = *qd_keymap_find(model);
     }
     double_memory& memory() { return memory_of(*app->machine.sim); }
     std::unique_ptr<temporary_file> definition;

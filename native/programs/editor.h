@@ -1,0 +1,71 @@
+// The program editor behind the Program Memory window: a draft of one program, with undo. Nothing
+// reaches the calculator before Apply.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "programs/program_store.h"
+
+struct qdq_app;
+
+class qd_editor {
+public:
+    // Reads a program of the open calculator, which must stay open. The index counts the
+    // calculator's programs, or its slots.
+    bool open(qdq_app&, int index);
+    void close() { *this = {}; }
+    bool is_open() const { return !drafts_.empty(); }
+
+    // All of these say in `message` what came of them.
+    // "insert", "delete" or "replace"; positions count from 0, and -1 appends.
+    bool edit(std::string_view action, int position, std::string_view text);
+    bool history(bool redo);
+    // Replaces the program by a listing. Text that was edited here keeps a new program new.
+    bool import(std::string_view text, bool edited = false);
+    bool new_program(std::string_view name);  // on an HP-41
+    bool apply();
+
+    // What undo or redo would do; empty: nothing.
+    std::string action(bool redo) const;
+
+    const qd_editor_draft& draft() const { return drafts_[current_]; }
+    int index() const { return draft().slot ? draft().slot - 'A' : index_; }
+    program_kind kind() const { return kind_; }
+    const std::vector<qd_program_step>& choices() const { return choices_; }
+    const std::string& new_name() const { return new_name_; }
+    // Of the last import, a line each, when there were several.
+    const std::string& errors() const { return errors_; }
+    std::string unread_message() const;
+
+    // The draft as our own listing, or in another format; empty when it cannot be written.
+    std::string text() const;
+    std::string export_as(std::string_view format);
+    // The same of a text that is edited, without taking it over.
+    std::string export_edited_as(std::string_view format, std::string_view text);
+
+    std::string message;
+
+private:
+    const program_store& store() const { return store_of(kind_); }
+    bool fail(std::string reason);
+    bool same_calculator() const;
+    bool take_listing(std::string_view text, qd_editor_draft&);
+    std::optional<qd_program_step> edited_row(std::string_view text);
+    bool record(qd_editor_draft, std::string action, std::string_view what);
+    std::string size_text() const;
+    std::string opened_text() const;
+    qd_program program_of(const qd_editor_draft&) const;
+    void remember_notes();
+
+    qdq_app* app_ = nullptr;
+    std::string model_;
+    int index_ = 0;
+    program_kind kind_ = program_kind::keyed;
+    std::vector<qd_editor_draft> drafts_;  // the undo chain
+    size_t current_ = 0;
+    std::vector<qd_program_step> choices_;
+    std::string contents_;  // of the calculator when it was opened
+    std::string new_name_, read_error_, errors_;
+};

@@ -1,0 +1,50 @@
+// How the programs of each kind of calculator are read into the editor and written back: a row a
+// kind.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "listing/notes.h"
+#include "programs/program_memory.h"
+
+// One version of a program that is edited.
+struct qd_editor_draft {
+    // Of the HP-41 an instruction's bytes are its codes, in hexadecimal.
+    std::vector<qd_program_step> rows;
+    std::vector<qd_program_step> other_slots;  // steps of the HP-95C's other programs
+    qd_listing_notes notes;
+    std::string action;         // what made it of the version before
+    char slot = 0;              // of the HP-95C, that the rows belong to
+    bool new_program = false;   // of an HP-41, not in its memory yet
+    bool imported = false;      // of an HP-41: whole programs, stored by their names
+    bool display_only = false;  // of an HP-65: codes that no key makes
+};
+
+struct program_store {
+    size_t most_rows = program_step_limit;
+    std::vector<program_entry> (*list)(const qdq_app&) = nullptr;
+    // All that the model can hold.
+    std::vector<qd_program_step> (*choices)(const qdq_app&) = nullptr;
+    // False, with the reason, when there is nothing to edit.
+    bool (*read)(const qdq_app&, int index, qd_editor_draft&, std::string& message) = nullptr;
+    // What the calculator has now where the draft would be written; the editor compares it with
+    // what was there when it opened. May be empty where reading is slow.
+    std::string (*contents)(const qdq_app&, int index) = nullptr;
+    // A listing as rows; their `line` tells where each stood. The draft has the slot that is
+    // edited.
+    bool (*take_listing)(const qdq_app&, std::string_view text, qd_editor_draft&,
+                         std::string& message, std::vector<std::string>* errors) = nullptr;
+    // Whatever fails leaves the calculator as it was.
+    bool (*write)(qdq_app&, int index, const qd_editor_draft&, std::string& message) = nullptr;
+};
+
+// An HP-65 program as files have it, without the empty steps at its end.
+std::string prog_text(const std::vector<qd_program_step>& rows);
+
+const program_store& store_of(program_kind);
+extern const program_store keyed_store, hp95c_store, hp65_store;
+// The HP-41's room for its code enters itself here.
+program_store& hp41_store();

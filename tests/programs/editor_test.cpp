@@ -1,0 +1,102 @@
+#include "programs/editor.h"
+
+#include "keyed_double.h"
+#include "programs/stored_notes.h"
+
+namespace {
+struct Editor : WithDouble {
+    qd_editor editor;
+    std::string rows() const {
+        std::string text;
+        for (const auto& row : editor.draft().rows) text += row.text + "; ";
+        return text;
+    }
+    void start(const std::string& model, const std::string& listing) {
+        open(model);
+        ASSERT_TRUE(editor.open(*app, 0)) << editor.message;
+        ASSERT_TRUE(editor.import(listing)) << editor.message;
+        ASSERT_TRUE(editor.apply()) << editor.message;
+    }
+};
+
+TEST_F(Editor, EditsWithUndoAndAppliesToTheCalculator) {
+    start("29c", "LBL 1\nSIN\nR/S");
+    EXPECT_EQ(editor.message, "Loaded and verified 3 steps.");
+    EXPECT_EQ(editor.action(false), "");
+    EXPECT_TRUE(editor.edit("insert", 1, "x²"));
+    EXPECT_EQ(editor.message,
+              "Pending insert step 2. 4 steps. Apply writes the draft to the calculator.");
+    EXPECT_TRUE(editor.edit("replace", 2, "14 53"));
+    EXPECT_TRUE(editor.edit("delete", 3, ""));
+    EXPECT_EQ(rows(), "g LBL 1; g x²; f cos; ");
+    EXPECT_TRUE(editor.history(false));
+    EXPECT_EQ(editor.message, "Undid delete step 4. 4 steps.");
+    EXPECT_TRUE(editor.history(false));
+    EXPECT_TRUE(editor.history(true));
+    EXPECT_EQ(editor.action(true), "delete step 4");
+    EXPECT_TRUE(editor.edit("replace", 0, "g LBL 1"));
+    EXPECT_EQ(editor.message, "The draft already contains this step.");
+    EXPECT_TRUE(editor.edit("insert", -1, "13 01"));
+    EXPECT_FALSE(editor.history(true)) << "a new edit ends what could be redone";
+    EXPECT_FALSE(editor.edit("insert", 0, "nonsense"));
+    EXPECT_FALSE(editor.edit("insert", 9, "SIN"));
+    EXPECT_EQ(editor.message, "Select a step.");
+    EXPECT_TRUE(editor.apply()) << editor.message;
+    qd_editor again;
+    EXPECT_TRUE(again.open(*app, 0));
+    EXPECT_EQ(qd_progmem_rows(again.draft().rows), qd_progmem_rows(editor.draft().rows));
+    EXPECT_EQ(rows(), "g LBL 1; g x²; f cos; R/S; GTO 1; ");
+}
+
+TEST_F(Editor, KeepsBranchesAtTheirSteps) {
+    start("25", "01 21\n02 GTO 04\n03 22\n04 GTO 01\n");
+    EXPECT_TRUE(editor.edit("insert", 2, "CHS"));
+    EXPECT_EQ(rows(), "X⇄Y; GTO 05; CHS; R↓; GTO 01; ");
+    EXPECT_FALSE(editor.edit("delete", 4, ""));
+    EXPECT_EQ(editor.message, "Step 2 branches to step 5, which the edit removes.");
+    EXPECT_TRUE(editor.edit("replace", 2, "GTO 49"));
+    EXPECT_FALSE(editor.edit("insert", 0, "CHS"));
+    EXPECT_EQ(editor.message, "Step 4's branch target becomes 50, outside program memory (1..49).");
+}
+
+TEST_F(Editor, CarriesCommentsWithTheirSteps) {
+    const std::string listing =
+        "# model: 15c\n# title: Roots\n# the start\n001 42,21,11  LBL A  # entry\n"
+        "002 11        SQRT\n# the end\n";
+    start("15c", listing);
+    EXPECT_EQ(editor.text(), listing);
+    EXPECT_TRUE(editor.edit("insert", 0, "23"));
+    EXPECT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(editor.text(),
+              "# model: 15c\n# title: Roots\n001 23        SIN\n# the start\n"
+              "002 42,21,11  LBL A  # entry\n003 11        SQRT\n# the end\n");
+    // They are part of the saved state.
+    const auto saved = listing_notes_section.save(*app, *app->machine.sim);
+    std::string error;
+    qdq_app other;
+    listing_notes_section.read(saved, error)(other);
+    EXPECT_EQ(listing_notes_section.save(other, *app->machine.sim).at(0).children.size(), 1u);
+}
+
+TEST_F(Editor, NamesAllErrorsOfAListing) {
+    start("11c", "SIN");
+    const auto before = rows();
+    EXPECT_FALSE(editor.import("LBL A\nwhat\nCOS\n99 98\nTAN"));
+    EXPECT_EQ(editor.message, "Line 2: no keycode or mnemonic recognized for HP-11C.");
+    EXPECT_EQ(editor.errors(),
+              "Line 2: no keycode or mnemonic recognized for HP-11C.\n"
+              "Line 4: no keycode or mnemonic recognized for HP-11C.");
+    EXPECT_EQ(rows(), before);
+    EXPECT_EQ(
+        editor.export_edited_as("rlm", "COS"),
+        "{\n  \"ID\": \"11C\",\n  \"TYPE\": \"MEMORY\",\n  \"LOGIC\": \"RPN\",\n  \"PRG\": {\n"
+        "    \"001\": \"24\"\n  }\n}\n");
+}
+
+TEST_F(Editor, TakesProgramsOfOtherModels) {
+    start("11c", "SIN");
+    EXPECT_TRUE(editor.import("# model: 34c\n001 25 13 11  LBL A\n002 14 7  SIN\n003 25 12  RTN"))
+        << editor.message;
+    EXPECT_EQ(rows().substr(0, 14), "f LBL A; SIN; ");
+}
+}  // namespace
