@@ -152,6 +152,14 @@ std::string step_name(const qd_program& program, size_t place) {
     return step.codes.empty() ? step.text : qd_progmem_mnemonic_label(program.model, step);
 }
 
+qd_program_step known_step(std::string_view model, const qd_program_step& step) {
+    qd_program_step known = step;
+    if (const auto place = qd_progmem_mnemonic_catalog_find(model, step))
+        known.codes = qd_progmem_mnemonic_catalog(model)[*place].codes;
+    known.text = qd_progmem_mnemonic_label(model, step);
+    return known;
+}
+
 std::string qd_hp95c_label(const qd_program_step& step) {
     const auto place = qd_progmem_mnemonic_catalog_find("95c", step);
     return place ? qd_progmem_mnemonic_catalog("95c")[*place].text : "";

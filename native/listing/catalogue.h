@@ -21,8 +21,11 @@ std::optional<size_t> qd_progmem_mnemonic_catalog_find(std::string_view model,
 // The step as people read it. One that the model cannot hold is named by its keys.
 std::string qd_progmem_mnemonic_label(std::string_view model, const qd_program_step& step);
 
-// The same, where the step before it counts: on the HP-55 a shift key is a step of its own.
+// The name where the step before it counts: on the HP-55 a shift key is a step of its own.
 std::string step_name(const qd_program&, size_t place);
+
+// The step with the keycodes and the text of the catalogue.
+qd_program_step known_step(std::string_view model, const qd_program_step& step);
 
 // An HP-95C step; empty when there is none such.
 std::string qd_hp95c_label(const qd_program_step& step);

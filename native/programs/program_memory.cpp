@@ -13,7 +13,7 @@
 #include "listing/words.h"
 #include "programs/program_store.h"
 #include "programs/readback.h"
-#include "translation/translate.h"
+#include "programs/translate_listing.h"
 
 program_kind qd_progmem_catalog_for(const qdq_app& app) {
     const std::string model = qd_active_model(app);
@@ -74,8 +74,7 @@ std::optional<qd_program> qd_progmem_read(const qdq_app& app, std::string& messa
         read.number = step.number;
         read.codes = step.codes;
         read.user = step.user;
-        read.text = qd_progmem_mnemonic_label(program.model, read);
-        program.steps.push_back(std::move(read));
+        program.steps.push_back(known_step(program.model, read));
     }
     message = format_text("%zu steps.", program.steps.size());
     return program;
@@ -88,7 +87,7 @@ std::optional<qd_program> qd_progmem_import_listing(std::string_view model, std:
     if (!program) return std::nullopt;
     translation_report report;
     if (!qd_program_model_accepts(model, program->model) &&
-        !qd_program_translate(*program, model, report)) {
+        !translate_listing(*program, model, report)) {
         message = report.message;
         return std::nullopt;
     }
@@ -114,9 +113,7 @@ std::optional<qd_program> qd_progmem_import_listing(std::string_view model, std:
                 step.line);
             return std::nullopt;
         }
-        const auto& known = qd_progmem_mnemonic_catalog(model)[*place];
-        step.codes = known.codes;
-        step.text = known.text;
+        step = known_step(model, step);
         step.number = ++number;
     }
     program->model = model;

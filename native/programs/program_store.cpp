@@ -14,7 +14,7 @@
 #include "programs/hp65_memory.h"
 #include "programs/loader.h"
 #include "programs/readback.h"
-#include "translation/translate.h"
+#include "programs/translate_listing.h"
 
 namespace {
 std::vector<qd_program_step> instructions(const qdq_app& app) {
@@ -70,8 +70,7 @@ bool read_slot(const qdq_app& app, int index, qd_editor_draft& draft, std::strin
     for (const auto& step : *shown) {
         qd_program_step row;
         row.codes = step.codes;
-        row.text = qd_hp95c_label(row);
-        draft.rows.push_back(std::move(row));
+        draft.rows.push_back(known_step("95c", row));
     }
     return true;
 }
@@ -86,7 +85,7 @@ bool take_slots(const qdq_app&, std::string_view text, qd_editor_draft& draft, s
     auto program = qd_program_read_listing(text, "95c", true, message, errors);
     if (!program) return false;
     translation_report report;
-    if (program->model != "95c" && !qd_program_translate(*program, "95c", report)) {
+    if (program->model != "95c" && !translate_listing(*program, "95c", report)) {
         message = report.message;
         return false;
     }
@@ -166,7 +165,7 @@ bool take_hp65(const qdq_app&, std::string_view text, qd_editor_draft& draft, st
     auto program = qd_program_read_listing(text, "65", true, message, errors);
     if (!program) return false;
     translation_report report;
-    if (program->model != "65" && !qd_program_translate(*program, "65", report)) {
+    if (program->model != "65" && !translate_listing(*program, "65", report)) {
         message = report.message;
         return false;
     }

@@ -31,7 +31,6 @@ TEST(Catalogue, HoldsWhatTheKeysCanEnter) {
         std::map<std::vector<int>, std::string> keyed;
         for (const auto& step : qd_progmem_mnemonic_catalog(model)) {
             ++entries;
-            if (model == "95c" || model == "10c") continue;  // keyboards to come
             const auto keys = step_keys(model, step);
             ASSERT_TRUE(keys) << model << ": " << join(step.codes) << " " << step.text;
             if (step.user) continue;  // the same keys in another mode
@@ -39,8 +38,7 @@ TEST(Catalogue, HoldsWhatTheKeysCanEnter) {
             EXPECT_TRUE(other.second)
                 << model << ": " << step.text << " and " << other.first->second;
         }
-        for (auto row = keyed.begin(), next = row == keyed.end() ? row : std::next(row);
-             next != keyed.end(); ++row, ++next)
+        for (auto row = keyed.begin(), next = std::next(row); next != keyed.end(); ++row, ++next)
             EXPECT_FALSE(
                 std::equal(row->first.begin(), row->first.end(), next->first.begin(),
                            next->first.begin() +

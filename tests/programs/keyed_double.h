@@ -19,7 +19,8 @@
 
 struct double_memory {
     std::array<uint16_t, 1024> steps{};  // places in the catalogue
-    int count = 0;
+    std::array<int, 4> counts{};         // of steps; one, or one for each slot of the HP-95C
+    int slot = 0;
     int at = 0;  // the step that is shown
     bool program = false, user = false;
     std::array<int, 16> keys{};  // pressed so far, of a longer sequence
@@ -29,6 +30,9 @@ struct double_memory {
     int slips = 0;       // how many keys it will miss
     int stop_after = 0;  // breaks down after so many keys
     std::array<uint64_t, 4> ram{};
+
+    int& count() { return counts[static_cast<size_t>(slot)]; }
+    uint16_t& step(int number) { return steps[static_cast<size_t>(slot * 256 + number)]; }
 };
 
 inline double_memory& memory_of(sim_handle& sim) {
@@ -40,8 +44,9 @@ public:
     // What keys mean on this model: steps, and what the keyboard does with them.
     struct Meaning {
         enum { step, mode, clear, start, single_step, user_mode } kind = step;
-        size_t place = 0;
+        size_t place = 0;  // in the catalogue, or the slot
     };
+
     using Meanings = std::map<std::vector<int>, Meaning>;
     static Meanings& meanings(bool program) {
         static std::array<Meanings, 2> table;
@@ -62,9 +67,17 @@ public:
         for (size_t i = 0; i < catalogue.size(); ++i)
             if (!catalogue[i].user) program[*step_keys(name, catalogue[i])] = {Meaning::step, i};
         program[keys_of_text(profile.sst_keys)] = {Meaning::single_step};
+        for (int slot = 0; profile.slots && slot < 4; ++slot) {
+            auto start = keys_of_text(profile.start_keys);
+            start.push_back(31 + slot);
+            program[start] = {Meaning::start, static_cast<size_t>(slot)};
+            program[{62, 31 + slot}] = {Meaning::clear, static_cast<size_t>(slot)};
+        }
         if (!profile.clear_keys.empty())
             program[keys_of_text(profile.clear_keys)] = {Meaning::clear};
-        (profile.start_in_run ? run : program)[keys_of_text(profile.start_keys)] = {Meaning::start};
+        if (!profile.slots)
+            (profile.start_in_run ? run
+                                  : program)[keys_of_text(profile.start_keys)] = {Meaning::start};
         for (auto* table : {&run, &program}) {
             if (!profile.mode_keys.empty())
                 (*table)[keys_of_text(profile.mode_keys)] = {Meaning::mode};
@@ -105,23 +118,24 @@ public:
         const auto& profile = *profile_for(model());
         switch (found->second.kind) {
             case Meaning::step:
-                for (int i = m.count++; i > m.at; --i)
-                    m.steps[static_cast<size_t>(i) + 1] = m.steps[static_cast<size_t>(i)];
-                m.steps[static_cast<size_t>(++m.at)] = static_cast<uint16_t>(
-                    found->second.place + (m.user && has_user(found->second.place)));
-                if (profile.fixed_memory) m.count = profile.max_steps;
+                for (int i = m.count()++; i > m.at; --i) m.step(i + 1) = m.step(i);
+                m.step(++m.at) = static_cast<uint16_t>(found->second.place +
+                                                       (m.user && has_user(found->second.place)));
+                if (profile.fixed_memory) m.count() = profile.max_steps;
                 break;
             case Meaning::mode:
                 m.program = !m.program;
                 break;
             case Meaning::clear:
-                m.count = m.at = 0;
+                m.slot = profile.slots ? static_cast<int>(found->second.place) : 0;
+                m.count() = m.at = 0;
                 break;
             case Meaning::start:
+                m.slot = static_cast<int>(found->second.place);
                 m.at = 0;
                 break;
             case Meaning::single_step:
-                m.at = m.at < m.count ? m.at + 1 : 0;
+                m.at = m.at < m.count() ? m.at + 1 : 0;
                 break;
             case Meaning::user_mode:
                 m.user = !m.user;
@@ -136,15 +150,14 @@ public:
     }
 
     static std::string shown(const sim_handle& sim) {
-        const auto& m = *static_cast<const double_memory*>(sim.processor);
+        auto& m = *static_cast<double_memory*>(sim.processor);
         const auto& profile = *profile_for(model());
         if (m.busy) return "";
         if (!m.program) return "   0.00    ";
         std::string codes;
         bool user = false;
         if (m.at > 0) {
-            const auto& step =
-                qd_progmem_mnemonic_catalog(model())[m.steps[static_cast<size_t>(m.at)]];
+            const auto& step = qd_progmem_mnemonic_catalog(model())[m.step(m.at)];
             user = step.user;
             for (const auto& code : step.codes)
                 codes += (codes.empty() ? "" : profile.dash ? "," : " ") + code;
@@ -152,22 +165,31 @@ public:
         const bool three = profile.dash && model() != "10c" && model() != "12c";
         char number[16];
         std::snprintf(number, sizeof number, three ? "%03d" : "%02d", m.at);
+        if (profile.slots) {
+            std::snprintf(number, sizeof number, "%c-%03d", "AbCd"[m.slot], m.at);
+            return number + std::string(" ") + codes;
+        }
         if (profile.fixed_memory) return "    " + std::string(number) + "." + codes;
         return number + std::string(profile.dash ? (user ? "u" : "-") : " ") + codes;
     }
 
-    static bool cycle(sim_handle& sim) {
+    // Nothing happens but after a key.
+    static void run(sim_handle& sim, uint64_t cycles) {
         auto& m = memory_of(sim);
-        ++sim.cycle_count;
-        if (m.busy && --m.busy == 0 && m.key) {
-            take_key(sim, std::exchange(m.key, 0));
-            sim.display_segments[2] = uint64_t{m.user} << 17;
-            sim_send_display_update_to_gui(sim);
-        }
         const auto& profile = *profile_for(model());
         if (profile.mode_switch >= 0)
             m.program = sim.switch_position[static_cast<size_t>(profile.mode_switch)] ==
                         profile.prgm_position;
+        sim.cycle_count += cycles;
+        if (!m.busy) return;
+        m.busy -= std::min(m.busy, cycles);
+        if (m.busy) return;
+        take_key(sim, std::exchange(m.key, 0));
+        sim.display_segments[2] = uint64_t{m.user} << 17;
+        sim_send_display_update_to_gui(sim);
+    }
+    static bool cycle(sim_handle& sim) {
+        run(sim, 1);
         return true;
     }
 
@@ -181,7 +203,8 @@ public:
 
 inline constexpr reg_detail double_regs[] = {
     reg<&double_memory::steps>("steps", 16, 10),
-    reg<&double_memory::count>("count", 16, 10),
+    reg<&double_memory::counts>("counts", 16, 10),
+    reg<&double_memory::slot>("slot", 2, 10),
     reg<&double_memory::at>("at", 16, 10),
     reg<&double_memory::program>("program", 1, 2),
     reg<&double_memory::user>("user", 1, 2),
@@ -217,6 +240,7 @@ inline const processor_ops double_processor{
             memory_of(sim).ram[static_cast<size_t>(address)] = value;
             return true;
         },
+    .run_cycles = KeyedDouble::run,
 };
 
 // Opens doubles while the test lasts.

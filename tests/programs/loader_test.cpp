@@ -14,7 +14,7 @@ struct Loader : WithDouble {
 // All that the model can hold, in programs as long as its memory.
 TEST_F(Loader, KeysInEveryInstructionAndReadsItBack) {
     for (const char* model : {"25", "29c", "19c", "33e", "34c", "38e", "11c", "15c", "16c", "12c",
-                              "10c", "55", "67", "97"}) {
+                              "10c", "55", "67", "97", "95c"}) {
         open(model);
         const auto& catalogue = qd_progmem_mnemonic_catalog(model);
         const size_t most =
@@ -27,11 +27,14 @@ TEST_F(Loader, KeysInEveryInstructionAndReadsItBack) {
                 catalogue.begin() + static_cast<long>(std::min(first + most, catalogue.size())));
             ASSERT_EQ(load(program), 0) << model << ": " << report.message;
             EXPECT_EQ(report.verified, static_cast<int>(program.steps.size()));
-            const auto read = qd_program_snapshot_readback(*app, 512);
+            const bool slots = std::string(model) == "95c";
+            const auto read =
+                slots ? qd_hp95c_read_program(*app, 'A') : qd_program_snapshot_readback(*app, 512);
             ASSERT_TRUE(read) << model;
             ASSERT_GE(read->size(), program.steps.size()) << model;
             for (size_t i = 0; i < program.steps.size(); ++i)
-                EXPECT_TRUE(shows((*read)[i], program.steps[i], 0, static_cast<int>(i) + 1))
+                EXPECT_TRUE(
+                    shows((*read)[i], program.steps[i], slots ? 'A' : 0, static_cast<int>(i) + 1))
                     << model << " " << shown_text((*read)[i]) << " for " << program.steps[i].text;
         }
     }
@@ -106,5 +109,21 @@ TEST_F(Loader, FillsTheMemoryOfAnHP55) {
     EXPECT_EQ(report.entered, 3);
     EXPECT_EQ(report.readback_text, "01  31\n02  12\n03  -07\n");
     EXPECT_EQ(qd_program_snapshot_readback(*app, 99)->size(), 49u);
+}
+
+TEST_F(Loader, FillsSlotsOfAnHP95C) {
+    open("95c");
+    auto program = steps_of("95c", {"44", "42", "41", "21"});
+    program.steps[0].bank = 'B';
+    program.steps[2].bank = program.steps[3].bank = 'D';
+    ASSERT_EQ(load(steps_of("95c", {"22"})), 0);
+    ASSERT_EQ(load(program, {.slot = 'B'}), 0) << report.message;
+    EXPECT_EQ(report.readback_text, "B-001  44\nB-002  42\nD-001  41\nD-002  21\n");
+    EXPECT_EQ(readback_text(*qd_hp95c_read_program(*app, 'A')), "A-001  22\n")
+        << "it was not named";
+    program.steps[3].bank = 'B';
+    EXPECT_EQ(load(program), 5);
+    EXPECT_EQ(report.message,
+              "Listing line 5: each HP-95C program A through D must occupy a single block.");
 }
 }  // namespace
