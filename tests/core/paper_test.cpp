@@ -1,6 +1,7 @@
 // A calculator with a printer, from the chip's line to the picture, the file and the text.
 #include "core/paper.h"
 
+#include "../models.h"
 #include "core/calculator.h"
 #include "core/display_text.h"
 #include "core/overlays.h"
@@ -11,19 +12,12 @@
 
 namespace {
 
-const std::string definition = R"(<calcdef version="1.0" arch="nut" platform="coconut" model="41cx">
- <chip id="coconut_lcd_0" type="coconut_lcd"><chargen type="segment" count="2">
-  <char id="1">ab</char></chargen></chip>
- <chip id="cpu" type="nut_cpu"><inst_clock freq="360000"/>
-  <memory addr_space="inst" base_addr="0" size="4096"/></chip>
- <chip id="printer" type="nut_helios"/>
-</calcdef>)";
-
 class Printer : public testing::Test {
 protected:
     void SetUp() override {
         mini.write("mini/mini.kml", MiniCalculator::skin("41cx"));
-        mini.write("mini/mini.qcf", definition);
+        mini.write("mini/mini.qcf",
+                   model_definition("41cx", "<chip id=\"printer\" type=\"nut_helios\"/>"));
         // Half of the dots' size.
         mini.write("mini/mini.face", MiniCalculator::face +
                                          "paper 140 100 56 60 after-print\n"

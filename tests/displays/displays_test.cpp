@@ -49,13 +49,13 @@ protected:
 
 TEST_F(Displays, LedsOfTheClassics) {
     // Numbers are all that they show. The point has a place of its own.
-    install_program(mini, classic_definition(),
+    install_program(mini, model_definition("45"),
                     led_program("13 -> p", "91234567000942", "00020000999000"));
     mini.write("mini/mini.face", block_face(15, 6, seven_segments));
     open();
     EXPECT_EQ(qdq_display_text(app.get()), "-123.4567   -42");
     EXPECT_EQ(digits(15, 6), R"(
-             ##    ##                ##          ##                                  ##
+             ##    ##                ##    ##    ##                                  ##
          #     #     #        #  #  #     #        #                          #  #     #
          #     #     #        #  #  #     #        #                          #  #     #
  ##          ##    ##          ##    ##    ##                            ##    ##    ##
@@ -80,7 +80,7 @@ constexpr const char* woodstock_picture = R"(
 )";
 
 TEST_F(Displays, LedsOfTheWoodstocks) {
-    install_program(mini, woodstock_definition(), woodstock_line);
+    install_program(mini, model_definition("25"), woodstock_line);
     mini.write("mini/mini.face", block_face(12, 6, seven_segments));
     open();
     EXPECT_EQ(qdq_display_text(app.get()), "-12.345 Error   ");
@@ -90,7 +90,7 @@ TEST_F(Displays, LedsOfTheWoodstocks) {
 
 // The same in pictures: an atlas with a colour for each segment.
 TEST_F(Displays, SkinsOfPictures) {
-    install_program(mini, woodstock_definition(), woodstock_line);
+    install_program(mini, model_definition("25"), woodstock_line);
     std::string skin =
         "global model \"mini\" image \"body.png\" end\n"
         "lcd offset 10 10 size 296 48 color 0 255 255 255 color 2 0 0 0\n"
@@ -158,7 +158,7 @@ TEST_F(Displays, LcdOfTheVoyagers) {
 const std::string hp41_line = " -1,234.5 MAX: ";
 
 TEST_F(Displays, LcdOfTheHp41) {
-    install_program(mini, hp41_definition(), hp41_program(hp41_line));
+    install_program(mini, model_definition("41cv"), hp41_program(hp41_line));
     mini.write("mini/mini.face", block_face(12, 7, fourteen_segments));
     open();
     EXPECT_EQ(qdq_display_text(app.get()), hp41_line);
@@ -177,7 +177,7 @@ TEST_F(Displays, LcdOfTheHp41) {
 
 // A display whose dots fill 84 x 16 blocks; a comma reaches one row below.
 TEST_F(Displays, DotsInPlaceOfDigits) {
-    install_program(mini, hp41_definition(), hp41_program(hp41_line));
+    install_program(mini, model_definition("41cv"), hp41_program(hp41_line));
     mini.write("mini/mini.kml", MiniCalculator::skin("mini", "dmstyle\n"));
     mini.write("mini/mini.face",
                "face 1\nsize 364 200\nfont regular \"DejaVuSans.ttf\"\n"

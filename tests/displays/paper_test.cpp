@@ -17,7 +17,7 @@ std::string print(const std::string& text) {
 
 TEST(Printing, IsSeenReadAndSaved) {
     const MiniCalculator mini;
-    install_program(mini, hp41_definition("<chip id='printer' type='nut_helios'/>"),
+    install_program(mini, model_definition("41cv", "<chip id='printer' type='nut_helios'/>"),
                     print("TOTAL\xE0 1,234.50\xE0") + "stay: goto stay\n");
     // As wide as the dots.
     mini.write("mini/mini.face",

@@ -13,6 +13,7 @@
 #include "core/mini_calculator.h"
 #include "face_widget.h"
 #include "main_window.h"
+#include "models.h"
 #include "paper_font.h"
 #include "settings.h"
 #include "tools/paper_view.h"
@@ -28,16 +29,8 @@ std::string printing(const std::string& text) {
         words.insert(words.end(), {0x264, 0x007});  // for the printer: take the byte in C
     }
     words.insert(words.end(), {0x3C8, 0x3CC, 0x3F7, 0x060});
-    std::string xml = R"(<calcdef version="1.0" arch="nut" platform="coconut" model="41cx">
- <chip id="coconut_lcd_0" type="coconut_lcd"><chargen type="segment" count="2">
-  <char id="1">ab</char></chargen></chip>
- <chip id="cpu" type="nut_cpu"><inst_clock freq="360000"/>
-  <memory addr_space="inst" base_addr="0" size="4096">)";
-    for (size_t i = 0; i < words.size(); ++i)
-        xml +=
-            "<loc addr=\"" + std::to_string(i) + "\" data=\"" + std::to_string(words[i]) + "\"/>";
-    return xml + R"(</memory></chip><chip id="printer" type="nut_helios"/>
- <keyboard><key user_keycode="17" hw_keycode="0x11"/></keyboard></calcdef>)";
+    return model_definition("41cx", R"(<chip id="printer" type="nut_helios"/>)", words,
+                            R"(<key user_keycode="17" hw_keycode="0x11"/>)");
 }
 
 class Printer : public testing::Test {
