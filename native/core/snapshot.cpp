@@ -9,7 +9,6 @@
 #include "engine/modules.h"
 #include "engine/nut/module_pages.h"
 #include "engine/tables.h"
-#include "engine/woodstock/printer.h"
 
 namespace {
 
@@ -124,10 +123,7 @@ bool restore_chip(sim_handle& sim, const MachineSnapshot::Chip& saved, std::stri
 bool restore_memory(sim_handle& sim, const MachineSnapshot::Run& saved, std::string& error) {
     int address = saved.first;
     for (const uint64_t word : saved.words) {
-        const bool there = address >= 0 && address < sim_get_max_ram_addr(sim) &&
-                           sim_read_snapshot_ram(sim, address);
-        if (!there || !sim_write_snapshot_ram(sim, address, word) ||
-            sim_read_snapshot_ram(sim, address) != word)
+        if (!sim_write_snapshot_ram(sim, address, word))
             return refuse(error, format_text("The saved state does not fit the calculator's "
                                              "memory at address %d.",
                                              address));
@@ -211,12 +207,11 @@ bool restore_contents(sim_handle& sim, const MachineSnapshot& saved, std::string
         !restore_each(sim, saved.memory, restore_memory, error) ||
         !restore_each(sim, saved.pages, restore_page, error))
         return false;
-    if (qd_lp_present(sim) && !qd_lp_state_valid(sim))
-        return refuse(error, "The saved state belongs to another version of the firmware.");
-    if (const chip* pick = sim_find_chip(sim, "PICK"); pick && !pick_state_valid(*pick))
-        return refuse(error, "The saved state is damaged: the printer cannot be in such a state.");
+    if (auto fault = sim_restore_fault(sim, false); !fault.empty())
+        return refuse(error, std::move(fault));
     sim_event(sim, event_restore_done);
-    return true;
+    auto fault = sim_restore_fault(sim, true);
+    return fault.empty() || refuse(error, std::move(fault));
 }
 
 bool qd_register_value_valid(const chip& of, std::string_view name, uint64_t value) {

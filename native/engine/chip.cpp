@@ -42,6 +42,14 @@ chip* sim_find_chip_of_type(sim_handle& sim, int type) {
     return nullptr;
 }
 
+std::string sim_restore_fault(const sim_handle& sim, bool done) {
+    std::string fault;
+    for (const auto& one : sim.chips)
+        if (const auto ask = one->detail->restore_fault; ask && fault.empty())
+            fault = ask(*one, done);
+    return fault;
+}
+
 void sim_send_chip_msg_to_gui(chip& from, chip_message message) {
     if (from.message_callback) from.message_callback(from, std::move(message));
 }

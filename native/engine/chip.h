@@ -9,6 +9,7 @@
 #include <memory>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <type_traits>
 
@@ -100,6 +101,9 @@ struct chip_detail {
     // Called once a word cycle, also while the processor sleeps. Leave it out unless needed: it is
     // the only thing in the engine that every instruction pays for.
     void (*cycle_fn)(sim_handle&, chip&) = nullptr;
+    // Why what a saved state has put into the machine is of no use, in a sentence for the user;
+    // empty when it is sound. Asked before the chips get event_restore_done, and `done` after it.
+    std::string (*restore_fault)(const chip&, bool done) = nullptr;
 };
 
 struct chip {
@@ -150,5 +154,7 @@ bool sim_read_register(const chip&, int index, int element, uint64_t& value);
 bool sim_register_accepts(const chip&, int index, int element, uint64_t value);
 bool sim_write_register(chip&, int index, int element, uint64_t value);
 std::optional<uint64_t> sim_register(const chip&, std::string_view name, int element = 0);
+
+std::string sim_restore_fault(const sim_handle&, bool done);  // the first chip's that has one
 
 void sim_send_chip_msg_to_gui(chip&, chip_message);

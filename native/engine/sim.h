@@ -56,6 +56,8 @@ struct processor_ops {
     bool (*create_ram)(sim_handle&, int first, int count) = nullptr;
     bool (*ram_installed)(sim_handle&, int address) = nullptr;
     std::optional<uint64_t> (*read_ram)(sim_handle&, int address) = nullptr;
+    // False when the address or the value does not fit. A saved state trusts the answer, for not
+    // every address can be read back.
     bool (*write_ram)(sim_handle&, int address, uint64_t value) = nullptr;
     void (*debug_set_pc)(sim_handle&, int address) = nullptr;
     std::optional<int> (*debug_target)(sim_handle&, int word) = nullptr;

@@ -71,7 +71,7 @@ void scramble(sim_handle& sim, unsigned seed) {
                         break;
         }
     for (int address = 0; address < sim_get_max_ram_addr(sim); ++address)
-        if (sim_read_ram(sim, address)) sim_write_ram(sim, address, random());
+        if (sim_read_ram(sim, address)) sim_write_ram(sim, address, random() >> 8);
 }
 
 // The HP-67 has a card in its reader.

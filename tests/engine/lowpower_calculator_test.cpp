@@ -219,7 +219,7 @@ TEST_F(LowPower, StateGoesOutAndComesBack) {
         EXPECT_TRUE(sim_write_register(board_chip(), one.reg, one.element, one.value))
             << regs[static_cast<size_t>(one.reg)].name;
     sim_event(*sim, event_restore_done);
-    EXPECT_TRUE(qd_lp_state_valid(*sim));
+    EXPECT_EQ(sim_restore_fault(*sim, true), "");
     EXPECT_EQ(calc().board.pic.mem, before.mem);
     EXPECT_EQ(calc().board.pic.cycle, before.cycle);
     EXPECT_EQ(calc().board.flash[0x1234], 0x56);
@@ -227,7 +227,7 @@ TEST_F(LowPower, StateGoesOutAndComesBack) {
     EXPECT_EQ(digit, 0x06);
 
     write("image", 0, 1);
-    EXPECT_FALSE(qd_lp_state_valid(*sim)) << "of another firmware";
+    EXPECT_NE(sim_restore_fault(*sim, false), "") << "of another firmware";
 }
 
 TEST_F(LowPower, RegistersRefuseWhatTheBoardCannotHold) {

@@ -181,7 +181,8 @@ TEST(nut_ram, nothing_lies_where_no_register_is) {
     EXPECT_EQ(m.r().c, 0u);
     EXPECT_EQ(sim_read_ram(*m.sim, 0x200), std::nullopt);
     for (int address : {-1, 1024}) EXPECT_FALSE(sim_write_ram(*m.sim, address, 1));
-    EXPECT_TRUE(sim_write_ram(*m.sim, 7, ~uint64_t{0}));
+    EXPECT_FALSE(sim_write_ram(*m.sim, 7, all_digits + 1)) << "too wide";
+    EXPECT_TRUE(sim_write_ram(*m.sim, 7, all_digits));
     EXPECT_EQ(sim_read_ram(*m.sim, 7), all_digits);
     sim_clear_memory(*m.sim);
     EXPECT_EQ(sim_read_ram(*m.sim, 7), 0u);

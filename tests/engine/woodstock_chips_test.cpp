@@ -230,7 +230,7 @@ TEST_F(Printer, keeps_seven_keys) {
     while (answers_yes(key)) {
         m.run({00070});
         read += std::to_string(m.r().c >> 4 & 15);
-        EXPECT_TRUE(pick_state_valid(pick));
+        EXPECT_EQ(sim_restore_fault(*m.sim, false), "");
     }
     EXPECT_EQ(read, "1234567");
     m.run({00070});
@@ -245,14 +245,14 @@ TEST_F(Printer, shows_the_paper_button_on_flag_1) {
 }
 
 TEST_F(Printer, knows_registers_that_do_not_belong_together) {
-    EXPECT_TRUE(pick_state_valid(pick));
+    EXPECT_EQ(sim_restore_fault(*m.sim, false), "");
     set_registers(pick, "key_count=3 key_tail=2");
-    EXPECT_FALSE(pick_state_valid(pick));
+    EXPECT_NE(sim_restore_fault(*m.sim, false), "");
     set_registers(pick, "key_head=6");
-    EXPECT_TRUE(pick_state_valid(pick));
+    EXPECT_EQ(sim_restore_fault(*m.sim, false), "");
     EXPECT_FALSE(sim_write_register(pick, sim_find_register(pick, "print_left"), 0, 21));
     set_registers(pick, "cr_timer=41a");
-    EXPECT_FALSE(pick_state_valid(pick)) << "the line has 20 characters";
+    EXPECT_NE(sim_restore_fault(*m.sim, false), "") << "the line has 20 characters";
 }
 
 TEST(woodstock_chips, go_without_a_trace) {

@@ -1,7 +1,6 @@
 // ROM words and data registers.
 #include <algorithm>
 
-#include "base/log.h"
 #include "engine/classic/classic.h"
 
 namespace {
@@ -10,12 +9,10 @@ bool valid_rom(int bank, int address) {
     return bank == 0 && address >= 0 && address < classic_rom_size;
 }
 
-uint64_t* find_register(sim_handle& sim, int address, const char* caller) {
+uint64_t* find_register(sim_handle& sim, int address) {
     std::vector<uint64_t>& ram = classic(sim).ram;
-    if (address >= 0 && static_cast<size_t>(address) < ram.size())
-        return &ram[static_cast<size_t>(address)];
-    warning("%s: address %d out of range\n", caller, address);
-    return nullptr;
+    const bool there = address >= 0 && static_cast<size_t>(address) < ram.size();
+    return there ? &ram[static_cast<size_t>(address)] : nullptr;
 }
 
 }  // namespace
@@ -57,12 +54,12 @@ bool classic_ram_installed(sim_handle& sim, int address) {
 }
 
 std::optional<uint64_t> classic_read_ram(sim_handle& sim, int address) {
-    const uint64_t* reg = find_register(sim, address, "classic_read_ram");
+    const uint64_t* reg = find_register(sim, address);
     return reg ? std::optional(*reg) : std::nullopt;
 }
 
 bool classic_write_ram(sim_handle& sim, int address, uint64_t value) {
-    uint64_t* reg = find_register(sim, address, "classic_write_ram");
-    if (reg) *reg = value & all_digits;
+    uint64_t* reg = value <= all_digits ? find_register(sim, address) : nullptr;
+    if (reg) *reg = value;
     return reg != nullptr;
 }

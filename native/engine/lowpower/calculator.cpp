@@ -131,7 +131,14 @@ void lp_chip_event(sim_handle& sim, chip& from, chip_event_code code, uint32_t, 
     }
 }
 
-const chip_detail lp_detail{"Rezirorev LP", 32, lp_registers, lp_chip_event};
+std::string lp_restore_fault(const chip& board, bool) {
+    const lp_calc& c = chip_data<lp_calc>(const_cast<chip&>(board));
+    if (c.image == c.firmware->image && lp_model_fits(c.board.board_type, c.board.type)) return {};
+    return "The saved state belongs to another version of the firmware.";
+}
+
+const chip_detail lp_detail{"Rezirorev LP", 32,      lp_registers,
+                            lp_chip_event,  nullptr, lp_restore_fault};
 
 }  // namespace
 

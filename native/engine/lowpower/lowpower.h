@@ -29,7 +29,6 @@ std::span<const uint8_t> qd_lp_flash(const sim_handle&);
 
 // Saved states.
 uint64_t qd_lp_image_id(const sim_handle&);
-bool qd_lp_state_valid(const sim_handle&);  // after a restore: it fits the firmware
 bool qd_lp_type_valid(const sim_handle&, int type);
 // A saved field's element that need not be saved.
 bool qd_lp_factory_value(const sim_handle&, const chip&, int reg, int element, uint64_t value);

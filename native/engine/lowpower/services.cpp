@@ -45,11 +45,6 @@ uint64_t qd_lp_image_id(const sim_handle& sim) {
     return c ? c->firmware->image : 0;
 }
 
-bool qd_lp_state_valid(const sim_handle& sim) {
-    const lp_calc* c = lp_calc_of(sim);
-    return c && c->image == c->firmware->image && lp_model_fits(c->board.board_type, c->board.type);
-}
-
 bool qd_lp_type_valid(const sim_handle& sim, int type) {
     const lp_calc* c = lp_calc_of(sim);
     return lp_model_fits(c ? c->board.board_type : lp_woodstock, type);

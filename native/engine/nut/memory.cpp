@@ -137,8 +137,8 @@ std::optional<uint64_t> nut_read_ram(sim_handle& sim, int address) {
 }
 
 bool nut_write_ram(sim_handle& sim, int address, uint64_t value) {
-    if (!nut_read_ram(sim, address)) return false;
-    nut(sim).ram[static_cast<size_t>(address)] = value & all_digits;
+    if (value > all_digits || !nut_read_ram(sim, address)) return false;
+    nut(sim).ram[static_cast<size_t>(address)] = value;
     return true;
 }
 

@@ -1,7 +1,6 @@
 // ROM banks, and the data registers with the chips that answer among them.
 #include <algorithm>
 
-#include "base/log.h"
 #include "engine/debug.h"
 #include "engine/woodstock/woodstock.h"
 
@@ -135,10 +134,7 @@ std::optional<uint64_t> woodstock_read_ram(sim_handle& sim, int address) {
 
 bool woodstock_write_ram(sim_handle& sim, int address, uint64_t value) {
     woodstock_state& r = woodstock(sim);
-    if (address < 0 || address >= r.ram_count) {
-        warning("woodstock_write_ram: address %d out of range\n", address);
-        return false;
-    }
-    r.ram[static_cast<size_t>(address)] = value & all_digits;
+    if (value > all_digits || address < 0 || address >= r.ram_count) return false;
+    r.ram[static_cast<size_t>(address)] = value;
     return true;
 }

@@ -166,7 +166,17 @@ void pick_event_fn(sim_handle& sim, chip& c, chip_event_code code, uint32_t arg1
     }
 }
 
-const chip_detail pick_chip_detail{"PICK", 15, pick_registers, pick_event_fn, pick_cycle};
+// The registers of a saved state may not belong together.
+std::string pick_restore_fault(const chip& c, bool) {
+    const pick& p = pick_of(c.data.get());
+    if (p.key_tail == (p.key_head + p.key_count) % most_keys && p.cr_timer <= cr_cycles * p.width &&
+        p.home_timer <= home_cycles * p.width)
+        return {};
+    return "The saved state is damaged: the printer cannot be in such a state.";
+}
+
+const chip_detail pick_chip_detail{"PICK",        15,         pick_registers,
+                                   pick_event_fn, pick_cycle, pick_restore_fault};
 
 }  // namespace
 
@@ -198,10 +208,4 @@ chip* pick_install(sim_handle& sim, plugin_module* module, int, int, int) {
 bool pick_key_buffer_empty(sim_handle& sim) {
     const woodstock_state& r = woodstock(sim);
     return !r.pick_chip || pick_of(r).key_count == 0;
-}
-
-bool pick_state_valid(const chip& c) {
-    const pick& p = pick_of(c.data.get());
-    return p.key_tail == (p.key_head + p.key_count) % most_keys &&
-           p.cr_timer <= cr_cycles * p.width && p.home_timer <= home_cycles * p.width;
 }

@@ -6,6 +6,3 @@
 
 chip* pick_install(sim_handle&, plugin_module*, int type, int index, int flags);
 bool pick_key_buffer_empty(sim_handle&);  // also without such a chip
-
-// For saved states, whose registers may not belong together.
-bool pick_state_valid(const chip&);
