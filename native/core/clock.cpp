@@ -8,7 +8,6 @@
 #include "core/settings.h"
 #include "core/sockets.h"
 #include "engine/debug.h"
-#include "engine/nut/phineas.h"
 
 namespace {
 // Of a tick, so that the window stays responsive; a calculator that runs as fast as possible would
@@ -17,27 +16,14 @@ constexpr uint64_t host_budget_us = 16'000, greedy_budget_us = 11'000;
 constexpr uint64_t slice = 1000;    // cycles between two looks at the host's clock
 constexpr double still_enough = 1;  // longer than a blinking display stays the same
 
-void pass_clock_time(sim_handle& sim, double seconds) {
-    phineas_advance_cycles(sim,
-                           static_cast<uint64_t>(std::lround(seconds * phineas_cycles_per_second)));
-}
-
 // Also makes up for time in which no tick came, such as the computer's sleep.
-void follow_host_clock(qdq_app& app) {
-    auto& sim = *app.machine.sim;
+void follow_host_clock(qdq_app& app, chip* clock) {
     auto& told = app.clock.host_clock;
-    phineas_set_real_time(sim, settings().host_clock);
-    if (!settings().host_clock) {
-        told = 0;
-        return;
-    }
-    constexpr int64_t cycle_us = 1'000'000 / phineas_cycles_per_second + 1;
-    const int64_t now = settings().wall_clock();
-    if (!told || now < told) told = now;
-    if (now - told < cycle_us) return;
-    const auto cycles = (now - told) * phineas_cycles_per_second / 1'000'000;
-    phineas_advance_cycles(sim, static_cast<uint64_t>(cycles));
-    told += cycles * 1'000'000 / phineas_cycles_per_second;
+    const bool follow = settings().host_clock;
+    if (clock) clock->detail->clock->follow_host(*clock, follow);
+    const int64_t now = clock && follow ? settings().wall_clock() : 0;
+    if (!now || !told || now < told) told = now;
+    if (now > told) told += clock->detail->clock->advance(*clock, now - told);
 }
 }  // namespace
 
@@ -66,7 +52,8 @@ void qd_tick(qdq_app& app, double seconds) {
         input_deliver(app);
         return;
     }
-    follow_host_clock(app);
+    chip* const clock_chip = sim_find_clock(sim);
+    follow_host_clock(app, clock_chip);
 
     const uint64_t cycle_count = sim.cycle_count;
     const bool greedy = clock.speed == 0;
@@ -87,8 +74,10 @@ void qd_tick(qdq_app& app, double seconds) {
         }
         asleep = sim.cycle_count == before;
         if (get_elapsed_time_us() >= end) {
-            // The chip that counts cycles still gets those that are dropped.
-            if (!settings().host_clock && !greedy) pass_clock_time(sim, left * clock.speed);
+            // The chip that counts cycles still gets the time of those that are dropped.
+            if (clock_chip && !settings().host_clock && !greedy)
+                clock_chip->detail->clock->advance(*clock_chip,
+                                                   std::llround(left * clock.speed * 1e6));
             left = 0;
             break;
         }
@@ -101,7 +90,8 @@ void qd_tick(qdq_app& app, double seconds) {
 }
 
 bool qd_idle(const qdq_app& app) {
-    return app.clock.still_seconds >= still_enough && !app.paper.on_face.moving();
+    return app.clock.still_seconds >= still_enough && !app.paper.on_face.moving() &&
+           std::ranges::none_of(sockets().restless, [&](const auto moves) { return moves(app); });
 }
 
 bool qd_pause(qdq_app& app) {

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "engine/tables.h"
 #include "face/kml.h"
 
 namespace {
@@ -50,4 +49,4 @@ void machine_set_switches(sim_handle& sim, const kml_t& skin) {
             sim_set_switch(sim, static_cast<int>(n), s->default_position);
 }
 
-bool has_rollover(const Machine& machine) { return machine.sim->arch == arch_nut; }
+bool has_rollover(const Machine& machine) { return machine.sim->ops->key_rollover; }

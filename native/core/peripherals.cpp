@@ -1,7 +1,5 @@
 #include "core/peripherals.h"
 
-#include <string_view>
-
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/sockets.h"
@@ -12,21 +10,19 @@
 namespace {
 
 struct binding {
-    std::string_view type;
+    chip_type type;
     chip* Peripherals::*first;
     chip* Peripherals::*second = nullptr;
 };
 constexpr binding bindings[] = {
-    {"nut_grapenuts", &Peripherals::hpil},
-    {"capricorn_cpu", &Peripherals::hpil},
-    {"nut_blinky", &Peripherals::infrared},
-    {"rezirorev_lp", &Peripherals::infrared, &Peripherals::printer},
-    {"woodstock_pick", &Peripherals::printer},
-    {"nut_helios", &Peripherals::printer},
-    {"woodstock_crc", &Peripherals::card_reader},
+    {chip_type::nut_grapenuts, &Peripherals::hpil},
+    {chip_type::capricorn_cpu, &Peripherals::hpil, &Peripherals::printer},  // one on its loop
+    {chip_type::nut_blinky, &Peripherals::infrared},
+    {chip_type::rezirorev_lp, &Peripherals::infrared, &Peripherals::printer},
+    {chip_type::woodstock_pick, &Peripherals::printer},
+    {chip_type::nut_helios, &Peripherals::printer},
+    {chip_type::woodstock_crc, &Peripherals::card_reader},
 };
-
-std::string_view type_of(const chip& c) { return get_chip_type_info(c.detail->type).name; }
 
 struct receiver {
     qdq_app& app;
@@ -48,13 +44,13 @@ void qd_peripherals_bind(qdq_app& app) {
     sim_handle& sim = *app.machine.sim;
     app.peripherals = {};
     for (const auto& one : sim.chips) {
-        const std::string_view type = type_of(*one);
+        const chip_type type = one->detail->type;
         for (const auto& row : bindings) {
             if (row.type != type) continue;
             app.peripherals.*row.first = one.get();
             if (row.second) app.peripherals.*row.second = one.get();
         }
-        if (type == "woodstock_act" && sim.arch_variant & variant::printing_hp10)
+        if (type == chip_type::woodstock_act && sim.arch_variant & variant::printing_hp10)
             app.peripherals.printer = one.get();
         one->message_callback = [&app](chip&, chip_message message) {
             std::visit(receiver{app}, message);
@@ -72,7 +68,7 @@ unsigned qd_capabilities(const qdq_app& app) {
     const sim_handle& sim = *app.machine.sim;
     const Peripherals& bound = app.peripherals;
     const bool hp41 = sim.platform == platform_coconut;
-    const bool mode = bound.printer && type_of(*bound.printer) == "nut_helios" &&
+    const bool mode = bound.printer && bound.printer->detail->type == chip_type::nut_helios &&
                       sim_register(*bound.printer, "status");
     const std::pair<bool, unsigned> bits[] = {
         {hp41, capability::hp41},

@@ -46,6 +46,9 @@ struct Sockets {
     std::vector<void (*)(sim_handle&, bool received, unsigned frame)> hpil_frames;
     // What moves with the host's time, running calculator or not: paper, links, other clocks.
     std::vector<void (*)(qdq_app&, double seconds)> tick_steps;
+    // Something moves or waits for the host while the calculator sleeps, such as a blinking cursor
+    // or an open link: the window's timer does not rest.
+    std::vector<bool (*)(const qdq_app&)> restless;
     // A machine that takes text in place of single keys. `type` is false until it is ready for the
     // character.
     struct {

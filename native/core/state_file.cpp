@@ -129,7 +129,7 @@ std::string state_text(const qdq_app& app, sim_handle& sim) {
     SavedState state{
         model_of(sim), qd_firmware_current(app), name_of_skin(app.skin.path), snapshot_of(sim), {}};
     sim_event(sim, event_save_done);
-    if (sim_find_chip(sim, "Phineas clock")) state.clock = app.clock.host_clock;
+    if (sim_find_clock(sim)) state.clock = app.clock.host_clock;
     for (const auto& section : sockets().state_sections)
         for (auto& saved : section.save(app, sim)) state.sections.push_back(std::move(saved));
     return write_xml(write_state(state));

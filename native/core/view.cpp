@@ -54,14 +54,23 @@ void compose(qdq_app& app, const qd_rect& part) {
     paper_paint(app, part);
 }
 
+// In order: those that are held, and those that the machine keeps down by itself.
+std::vector<int> keys_drawn_down(const qdq_app& app) {
+    const sim_handle& sim = *app.machine.sim;
+    std::vector<int> down = app.machine.keys_down;
+    if (const auto latched = sim.ops->key_latched)
+        for (const auto& button : app.skin.kml.buttons)
+            if (latched(sim, button.number)) down.push_back(button.number);
+    std::ranges::sort(down);
+    const auto twice = std::ranges::unique(down);
+    down.erase(twice.begin(), twice.end());
+    return down;
+}
+
 std::vector<qd_rect> moved_keys(qdq_app& app) {
-    std::vector<int> moved;
-    auto shown = app.view.keys_down, down = app.machine.keys_down;
-    std::sort(shown.begin(), shown.end());
-    std::sort(down.begin(), down.end());
-    std::set_symmetric_difference(shown.begin(), shown.end(), down.begin(), down.end(),
-                                  std::back_inserter(moved));
-    app.view.keys_down = app.machine.keys_down;
+    std::vector<int> moved, down = keys_drawn_down(app);
+    std::ranges::set_symmetric_difference(app.view.keys_down, down, std::back_inserter(moved));
+    app.view.keys_down = std::move(down);
 
     std::vector<qd_rect> parts;
     for (int key : moved) {

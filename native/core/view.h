@@ -38,7 +38,7 @@ struct Presentation {
     SegmentDisplay display;
     bool host_keys_shown = false;  // on the keys that they press
     Guise guise;
-    std::vector<int> keys_down;     // pressed in the live picture, by key code
+    std::vector<int> keys_down;     // pressed in the live picture, by key code, in order
     std::array<int, 4> switches{};  // positions in the live picture, by switch number
 };
 

@@ -112,13 +112,12 @@ bool read_flag(definition_reader& r, const element& e) {
 }
 
 bool read_chip(definition_reader& r, const element& e) {
-    constexpr int anode_driver = 12;
     chip_definition chip;
     if (const std::string* id = e.find("id")) chip.id = *id;
     if (const std::string* type = e.find("type")) {
         const bool with_rom = equal_ignoring_case(*type, "woodstock_rom") ||
                               equal_ignoring_case(*type, "woodstock_rom_anode_driver");
-        chip.type = with_rom ? anode_driver : find_chip_type_by_name(*type);
+        chip.type = with_rom ? chip_type::woodstock_anode_driver : find_chip_type_by_name(*type);
     }
     chip.index = e.number("index");
     chip.flags = e.number("flags");

@@ -6,54 +6,17 @@ namespace {
 constexpr size_t most_chips = 256;
 constexpr size_t most_rom_words = 1048576;
 
-struct platform_range {
-    int arch, first, last;
-};
-constexpr platform_range platforms[] = {
-    {arch_classic, platform_classic, platform_classic},
-    {arch_woodstock, platform_woodstock, platform_kiss},
-    {arch_woodstock, platform_spice, platform_spice},
-    {arch_cricket, platform_cricket, platform_cricket},
-    {arch_nut, platform_coconut, platform_voyager},
-    {arch_capricorn, platform_kangaroo, platform_kangaroo},
-};
-
-struct type_range {
-    int arch, first, last;
-};
-constexpr type_range chip_types[] = {
-    {arch_classic, 1, 8},   {arch_woodstock, 9, 16}, {arch_woodstock, 19, 19},
-    {arch_cricket, 17, 18}, {arch_nut, 20, 31},      {arch_capricorn, 33, 33},
-};
-
-struct memory_limit {
-    int words;
-    unsigned banks;
-};
-
 memory_limit limit_of(const calcdef& def, std::string_view addr_space) {
-    const unsigned woodstock_banks = def.arch_variant & variant::four_rom_banks ? 0xF : 3;
-    if (addr_space == "inst") {
-        if (def.arch == arch_nut) return {65536, 0x1F};
-        if (def.arch == arch_woodstock) return {4096, woodstock_banks};
-        return {4096, 1};
-    }
-    if (addr_space == "data") {
-        if (def.arch == arch_nut) return {1024, 0x1F};
-        if (def.arch == arch_woodstock) return {256, woodstock_banks};
-        if (def.arch == arch_cricket) return {0, 0};
-        return {def.arch_variant & 3 ? 100 : 10, 1};
-    }
-    return {0, 0};
+    const processor_ops* processor = sim_processor_dispatch(def.arch);
+    if (!processor) return {};
+    if (addr_space == "inst") return processor->rom_limit(def.arch_variant);
+    return addr_space == "data" ? processor->ram_limit(def.arch_variant) : memory_limit{};
 }
 }  // namespace
 
 bool check_machine(definition_reader& reader) {
     const calcdef& def = reader.def;
-    const bool fits = std::any_of(std::begin(platforms), std::end(platforms), [&](const auto& row) {
-        return row.arch == def.arch && def.platform >= row.first && def.platform <= row.last;
-    });
-    if (!fits || def.model.empty())
+    if (get_platform_info(def.platform).arch != def.arch || def.model.empty())
         return reader.fail("incompatible CPU architecture/platform or missing model");
     if (def.model == "25c" && (def.arch != arch_woodstock || def.platform != platform_woodstock ||
                                !(def.arch_variant & variant::cmos_ram)))
@@ -64,14 +27,12 @@ bool check_machine(definition_reader& reader) {
 }
 
 bool check_chip(definition_reader& reader, const chip_definition& chip) {
-    constexpr int coconut_lcd = 23, hepax = 30, voyager_lcd = 31;
     const calcdef& def = reader.def;
-    bool fits = std::any_of(std::begin(chip_types), std::end(chip_types), [&](const auto& row) {
-        return row.arch == def.arch && chip.type >= row.first && chip.type <= row.last;
-    });
-    fits &= chip.type != coconut_lcd || def.platform == platform_coconut;
-    fits &= chip.type != voyager_lcd || def.platform == platform_voyager;
-    fits &= chip.type == hepax ? chip.index >= 1 && chip.index <= 4 : chip.index <= 1;
+    bool fits = get_chip_type_info(chip.type).arch == def.arch;
+    fits &= chip.type != chip_type::coconut_lcd || def.platform == platform_coconut;
+    fits &= chip.type != chip_type::voyager_r2d2 || def.platform == platform_voyager;
+    fits &=
+        chip.type == chip_type::nut_hepax ? chip.index >= 1 && chip.index <= 4 : chip.index <= 1;
     if (!fits || def.chips.size() >= most_chips)
         return reader.fail("unsupported chip type or index for architecture");
     const bool taken = std::any_of(def.chips.begin(), def.chips.end(), [&](const auto& other) {
@@ -89,7 +50,7 @@ bool check_memory(definition_reader& reader, const memory_definition& memory) {
         memory.banks & ~limit.banks)
         return reader.fail("memory address, size or banks exceed architecture bounds");
     if (memory.addr_space != "inst") return true;
-    if (reader.def.arch == arch_woodstock && memory.banks & 0xC && memory.base_addr < 1024)
+    if (memory.banks & ~3u && memory.base_addr < limit.only_low_banks)
         return reader.fail("ROM banks 2 and 3 cannot cover page 0 (the first 1K words)");
     reader.rom_words += static_cast<size_t>(memory.size);
     if (reader.rom_words > most_rom_words)

@@ -65,21 +65,17 @@ bool declares_anything(const xmlDoc& document) {
 
 // Chips that cannot show anything without their characters.
 bool check_char_gens(definition_reader& reader) {
-    constexpr int pick = 15, coconut_lcd = 23;
     const calcdef& def = reader.def;
     const auto require = [&](const char* message, const char* id) {
         return calcdef_get_char_gen(def, id) || reader.fail(message, id);
     };
-    const char* display = def.arch == arch_classic         ? "anode_driver"
-                          : def.arch != arch_woodstock     ? nullptr
-                          : def.platform == platform_spice ? "act"
-                                                           : "rom_0_anode_driver";
+    const char* display = get_platform_info(def.platform).display_chars;
     if (display && !require("required display character generator '%s' is missing", display))
         return false;
     for (const auto& chip : def.chips) {
-        const char* id = chip.type == coconut_lcd && chip.index == 0 ? "coconut_lcd_0"
-                         : chip.type == pick                         ? "pick"
-                                                                     : nullptr;
+        const char* id = chip.type == chip_type::coconut_lcd && chip.index == 0 ? "coconut_lcd_0"
+                         : chip.type == chip_type::woodstock_pick               ? "pick"
+                                                                                : nullptr;
         if (id && !require("required peripheral character generator '%s' is missing", id))
             return false;
     }

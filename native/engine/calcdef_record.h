@@ -26,7 +26,7 @@ struct memory_definition {
 };
 
 struct chip_definition {
-    int type = 0;
+    chip_type type = chip_type::unknown;
     std::string id;
     int index = 0;
     int flags = 0;

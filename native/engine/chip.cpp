@@ -16,10 +16,10 @@ chip& install_chip(sim_handle& sim, plugin_module* module, const chip_detail& de
     return installed;
 }
 
-chip* sim_add_chip(sim_handle& sim, plugin_module* module, int type, int index, int flags) {
+chip* sim_add_chip(sim_handle& sim, plugin_module* module, chip_type type, int index, int flags) {
     const chip_type_info& info = get_chip_type_info(type);
     if (info.install) return info.install(sim, module, type, index, flags);
-    warning("don't know how to add chip of type %d\n", type);
+    warning("don't know how to add a chip of type %s\n", info.name);
     return nullptr;
 }
 
@@ -36,7 +36,7 @@ chip* sim_find_chip(sim_handle& sim, std::string_view name) {
     return nullptr;
 }
 
-chip* sim_find_chip_of_type(sim_handle& sim, int type) {
+chip* sim_find_chip_of_type(sim_handle& sim, chip_type type) {
     for (const auto& one : sim.chips)
         if (one->detail->type == type) return one.get();
     return nullptr;
@@ -48,6 +48,12 @@ std::string sim_restore_fault(const sim_handle& sim, bool done) {
         if (const auto ask = one->detail->restore_fault; ask && fault.empty())
             fault = ask(*one, done);
     return fault;
+}
+
+chip* sim_find_clock(sim_handle& sim) {
+    for (const auto& one : sim.chips)
+        if (one->detail->clock) return one.get();
+    return nullptr;
 }
 
 void sim_send_chip_msg_to_gui(chip& from, chip_message message) {

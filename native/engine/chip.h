@@ -19,6 +19,45 @@ struct sim_handle;
 struct chip;
 struct plugin_module;
 
+// What definitions, modules and saved states know by name (chip_types.cpp).
+enum class chip_type : int {
+    unknown,
+    classic_ctc,
+    classic_arc,
+    classic_clock_driver,
+    classic_cathode_driver,
+    classic_anode_driver,
+    classic_rom,
+    classic_ram,
+    classic_program_memory,
+    woodstock_act,
+    woodstock_cathode_driver_12,
+    woodstock_cathode_driver_14,
+    woodstock_anode_driver,
+    woodstock_ram,
+    woodstock_rom_ram,
+    woodstock_pick,
+    woodstock_crc,
+    cricket_act,
+    cricket_rom,
+    spice_act,
+    nut_cpu,
+    nut_rom,
+    nut_ram,
+    coconut_lcd,
+    nut_phineas,
+    nut_helios,
+    nut_hyster,
+    nut_cheshire,
+    nut_grapenuts,  // HP-IL
+    nut_blinky,     // infrared
+    nut_hepax,
+    voyager_r2d2,
+    rezirorev_lp,
+    capricorn_cpu,
+    count
+};
+
 struct reg_detail {
     const char* name;
     int width;  // bits of one element
@@ -93,9 +132,18 @@ constexpr reg_detail reg(const char* name, int width, int radix) {
     return reg<Member>(name, width, radix, registers::full(width));
 }
 
+// A clock that the application can keep in step with the host's.
+struct chip_clock {
+    // The host's time moves it by `advance`, and the machine's cycles do not; or the other way
+    // round. Said before every tick.
+    void (*follow_host)(chip&, bool);
+    // Returns how many of the microseconds made up whole steps of the clock; the rest comes again.
+    int64_t (*advance)(chip&, int64_t microseconds);
+};
+
 struct chip_detail {
     const char* name;  // as the debugger shows it, such as "Nut" or "Helios printer"
-    int type;          // row of the chip-type table
+    chip_type type;
     std::span<const reg_detail> regs;
     void (*event_fn)(sim_handle&, chip&, chip_event_code, uint32_t arg1, uint32_t arg2) = nullptr;
     // Called once a word cycle, also while the processor sleeps. Leave it out unless needed: it is
@@ -104,6 +152,7 @@ struct chip_detail {
     // Why what a saved state has put into the machine is of no use, in a sentence for the user;
     // empty when it is sound. Asked before the chips get event_restore_done, and `done` after it.
     std::string (*restore_fault)(const chip&, bool done) = nullptr;
+    const chip_clock* clock = nullptr;
 };
 
 struct chip {
@@ -131,22 +180,23 @@ chip& install_chip(sim_handle& sim, plugin_module* module, const chip_detail& de
 
 // Chip kinds that can be installed by number or name. An install function returns none when it
 // refuses, or when the kind adds no chip record of its own.
-using chip_install_fn = chip* (*)(sim_handle&, plugin_module*, int type, int index, int flags);
+using chip_install_fn = chip* (*)(sim_handle&, plugin_module*, chip_type, int index, int flags);
 struct chip_type_info {
     const char* name;
-    chip_install_fn install;
+    int arch = 0;  // whose definitions may name it; 0: none
+    chip_install_fn install = nullptr;
 };
-constexpr int chip_type_count = 34;
-const chip_type_info& get_chip_type_info(int type);
-int find_chip_type_by_name(std::string_view name);  // 0 when unknown
+const chip_type_info& get_chip_type_info(chip_type);
+chip_type find_chip_type_by_name(std::string_view name);
 // Rooms above the engine enter the chips that they build themselves.
-void sim_register_chip_type(int type, chip_install_fn install);
+void sim_register_chip_type(chip_type, chip_install_fn install);
 
-chip* sim_add_chip(sim_handle&, plugin_module*, int type, int index, int flags);
+chip* sim_add_chip(sim_handle&, plugin_module*, chip_type, int index, int flags);
 // Tells the chip to undo its installation, then releases it with its data.
 void sim_remove_chip(sim_handle&, chip&);
 chip* sim_find_chip(sim_handle&, std::string_view name);
-chip* sim_find_chip_of_type(sim_handle&, int type);
+chip* sim_find_chip_of_type(sim_handle&, chip_type);
+chip* sim_find_clock(sim_handle&);  // the first chip that has one
 
 // Named registers; every index is checked, and a value must keep to the register's own rule.
 int sim_find_register(const chip&, std::string_view name);  // -1 when absent

@@ -20,31 +20,22 @@ const debugger_state& prepared(sim_handle& sim) {
     };
     debug.pc = find("pc");
     debug.inst_state = find("inst_state");
-    debug.group = find("group");
-    debug.rom = find("rom");
-    debug.active_bank = find("active_bank");
     return debug;
 }
 
-int read(sim_handle& sim, const reg_detail* reg, int element = 0) {
-    if (!reg || element >= reg->count) return 0;
-    return static_cast<int>(reg->get(sim.chips.front()->data.get(), element));
+int read(sim_handle& sim, const reg_detail* reg) {
+    return reg ? static_cast<int>(reg->get(sim.chips.front()->data.get(), 0)) : 0;
 }
 }  // namespace
 
 std::optional<int> sim_current_pc(sim_handle& sim) {
     if (sim.ops->debug_pc) return sim.ops->debug_pc(sim);
-    const debugger_state& debug = prepared(sim);
-    if (!debug.pc) return std::nullopt;
-    const int pc = read(sim, debug.pc);
-    if (sim.arch != arch_classic) return pc;
-    return read(sim, debug.group) * 2048 + read(sim, debug.rom) * 256 + (pc & 0xFF);
+    const reg_detail* pc = prepared(sim).pc;
+    return pc ? std::optional(read(sim, pc)) : std::nullopt;
 }
 
 int sim_effective_rom_bank(sim_handle& sim, int address) {
-    if (sim.ops->effective_rom_bank) return sim.ops->effective_rom_bank(sim, address);
-    if (sim.arch != arch_nut) return 0;
-    return read(sim, prepared(sim).active_bank, address >> 12 & 15);
+    return sim.ops->effective_rom_bank ? sim.ops->effective_rom_bank(sim, address) : 0;
 }
 
 bool sim_between_instructions(sim_handle& sim) { return read(sim, prepared(sim).inst_state) == 0; }

@@ -3,7 +3,7 @@
 
 #include "base/text.h"
 #include "engine/disassembler.h"
-#include "engine/tables.h"
+#include "engine/sim.h"
 
 namespace {
 struct dialect_row {
@@ -47,9 +47,8 @@ std::optional<int> qd_dialect_parse(std::string_view text) {
 }
 
 bool qd_dialect_supported(int arch, int dialect) {
-    const bool two = arch == arch_classic || arch == arch_woodstock || arch == arch_cricket;
-    const int count = arch == arch_nut ? dialect_count : two ? 2 : 1;
-    return dialect >= 0 && dialect < count;
+    const processor_ops* processor = sim_processor_dispatch(arch);
+    return dialect >= 0 && dialect < (processor ? processor->dialects : 1);
 }
 
 void qd_dialect_set(int dialect) {

@@ -9,7 +9,7 @@ chip& receiver(sim_handle& sim, chip* named) { return named ? *named : *sim.chip
 void sim_key(sim_handle& sim, int user_keycode, bool pressed) {
     if (sim.board.key && sim.board.key(user_keycode, pressed)) return;
     if (sim.chips.empty()) return;
-    if (sim.arch == arch_capricorn) {
+    if (sim.ops->own_key_codes) {
         sim_event(sim, *sim.chips.front(), event_key, static_cast<uint32_t>(user_keycode), pressed);
         return;
     }

@@ -65,11 +65,10 @@ void watch_return(sim_handle& sim, sim_record& record, const record_entry& entry
         if (depth && *depth < *record.start_depth) returned();
         return;
     }
-    const uint32_t stack_size = sim.arch == arch_nut ? 4 : sim.arch == arch_classic ? 1 : 2;
     if (entry.note == note_stack_edited)
         sim_debug_stop(sim, "Return stack edited by firmware");
     else if (entry.note == note_call) {
-        if (++record.return_depth >= stack_size)
+        if (++record.return_depth >= static_cast<uint32_t>(sim.ops->return_stack))
             sim_debug_stop(sim, "Hardware return slot overwritten");
     } else if (record.return_depth > 0)
         --record.return_depth;

@@ -3,7 +3,6 @@
 
 #include "engine/calcdef.h"
 #include "engine/calcdef_record.h"
-#include "engine/lowpower/lowpower.h"
 #include "engine/modules.h"
 #include "engine/realtime.h"
 #include "engine/record.h"
@@ -47,10 +46,7 @@ std::unique_ptr<sim_handle> sim_init(const std::string& path, display_receiver o
     ops->new_processor(*sim);
     sim->cycle_count = 0;
     if (!calcdef_init_chips(*sim->definition, error)) return nullptr;
-    if (sim->arch == arch_woodstock && sim->arch_variant & variant::low_power_board &&
-        !qd_lp_install(*sim, error))
-        return nullptr;
-    if (sim->arch == arch_cricket) sim_event(*sim, event_reset);
+    if (ops->ready && !ops->ready(*sim, error)) return nullptr;
     return sim;
 }
 

@@ -33,6 +33,12 @@ struct page_info {
     bool write_enable = false;
 };
 
+struct memory_limit {
+    int words = 0;
+    unsigned banks = 1;      // bit n: bank n
+    int only_low_banks = 0;  // so many of the first words lie in banks 0 and 1 alone
+};
+
 // What a processor can do. An empty slot is a missing operation.
 struct processor_ops {
     void (*new_processor)(sim_handle&) = nullptr;
@@ -67,12 +73,25 @@ struct processor_ops {
     std::optional<disassembly> (*disassemble)(sim_handle&, unsigned flags,
                                               disassembly_state&) = nullptr;
     void (*print_state)(sim_handle&) = nullptr;
-    // The bank that a fetch from the address would read. Without it the "active_bank" register of
-    // the address's 4K page tells, and a processor without such a register has bank 0 alone.
+    // The bank that a fetch from the address would read. Without it there is bank 0 alone.
     int (*effective_rom_bank)(sim_handle&, int address) = nullptr;
     // Many word cycles at once, while nobody watches single ones; ends early when the machine
     // stops.
     void (*run_cycles)(sim_handle&, uint64_t cycles) = nullptr;
+
+    // What a definition with these bits of arch_variant may have.
+    memory_limit (*rom_limit)(int arch_variant) = [](int) { return memory_limit{4096}; };
+    memory_limit (*ram_limit)(int arch_variant) = [](int) { return memory_limit{}; };
+    // The machine is complete. False, with the reason for the user, when it cannot work.
+    bool (*ready)(sim_handle&, std::string& error) = nullptr;
+    int return_stack = 2;  // return addresses that the hardware keeps
+    int dialects = 1;      // the first of those in which instructions can be shown
+    // Several keys can be held, and each is released on its own.
+    bool key_rollover = false;
+    // It gets the faceplate's key codes as they are; its definitions have no keyboard.
+    bool own_key_codes = false;
+    // A key that stays down when it is let go, such as a SHIFT that waits for the next key.
+    bool (*key_latched)(const sim_handle&, int user_keycode) = nullptr;
 };
 
 struct breakpoint {
@@ -99,9 +118,6 @@ struct debugger_state {
     bool ready = false;
     const reg_detail* pc = nullptr;
     const reg_detail* inst_state = nullptr;
-    const reg_detail* group = nullptr;
-    const reg_detail* rom = nullptr;
-    const reg_detail* active_bank = nullptr;
 };
 
 // Where a model waits during a pause, and what else must run at the real machine's speed.

@@ -32,6 +32,13 @@ struct arch_info {
     int word_bits;  // bit times of one word cycle
 };
 
+struct platform_info {
+    const char* name;
+    int arch = 0;                         // 0: none that is known
+    const char* display_chars = nullptr;  // the chip that must bring the display's characters
+};
+
+const platform_info& get_platform_info(int platform);  // as for architectures
 const arch_info& get_arch_info(int arch);      // row 0, "unknown", for a number outside the table
 int find_arch_by_name(std::string_view name);  // 0 when unknown
 int find_platform_by_name(std::string_view name);  // 0 when unknown

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr int processor_type = 33;
-
 hp75_date local_time() {
     const std::time_t now = std::time(nullptr);
     std::tm t{};
@@ -93,7 +91,15 @@ void hp75_start(hp75_machine& m) {
     m.cold_started = true;
 }
 
-const chip_detail hp75_chip_detail{"Capricorn CPU", processor_type, hp75_registers, event};
+const chip_detail hp75_chip_detail{
+    .name = "Capricorn CPU",
+    .type = chip_type::capricorn_cpu,
+    .regs = hp75_registers,
+    .event_fn = event,
+    // Only when the ports are rebuilt it is known whether their modules are there.
+    .restore_fault = [](const chip& cpu, bool done) {
+        return done ? chip_data<hp75_machine>(const_cast<chip&>(cpu)).restore_error : std::string();
+    }};
 
 const processor_ops capricorn_processor{
     .new_processor = new_processor,
@@ -120,4 +126,7 @@ const processor_ops capricorn_processor{
     .debug_stack_depth = [](sim_handle& sim) { return if_loaded(sim, hp75(sim).cpu.sp()); },
     .disassemble = disassemble,
     .run_cycles = hp75_run_cycles,
+    .key_rollover = true,
+    .own_key_codes = true,
+    .key_latched = capricorn_modifier_down,
 };

@@ -161,43 +161,44 @@ void qd_debug_each_element(
 std::vector<std::string> qd_debug_chips(const sim_handle& sim) {
     // By the type of the chip; others are shown by their own names.
     struct {
-        int type;
+        chip_type type;
         const char* name;
     } static const names[] = {
-        {3, "Clock Driver"},
-        {4, "Cathode Driver"},
-        {5, "Anode Driver"},
-        {6, "ROM"},
-        {7, "RAM"},
-        {8, "Program Memory"},
-        {10, "Cathode Driver"},
-        {11, "Cathode Driver"},
-        {12, "ROM / Anode"},
-        {13, "RAM"},
-        {14, "ROM / RAM"},
-        {15, "Printer"},
-        {16, "Card Reader"},
-        {18, "ROM"},
-        {21, "ROM"},
-        {22, "RAM"},
-        {23, "LCD"},
-        {24, "Clock"},
-        {25, "Printer"},
-        {26, "Card Reader"},
-        {27, "Wand"},
-        {28, "HP-IL"},
-        {29, "Infrared"},
-        {30, "HEPAX"},
-        {31, "LCD"},
+        {chip_type::classic_clock_driver, "Clock Driver"},
+        {chip_type::classic_cathode_driver, "Cathode Driver"},
+        {chip_type::classic_anode_driver, "Anode Driver"},
+        {chip_type::classic_rom, "ROM"},
+        {chip_type::classic_ram, "RAM"},
+        {chip_type::classic_program_memory, "Program Memory"},
+        {chip_type::woodstock_cathode_driver_12, "Cathode Driver"},
+        {chip_type::woodstock_cathode_driver_14, "Cathode Driver"},
+        {chip_type::woodstock_anode_driver, "ROM / Anode"},
+        {chip_type::woodstock_ram, "RAM"},
+        {chip_type::woodstock_rom_ram, "ROM / RAM"},
+        {chip_type::woodstock_pick, "Printer"},
+        {chip_type::woodstock_crc, "Card Reader"},
+        {chip_type::cricket_rom, "ROM"},
+        {chip_type::nut_rom, "ROM"},
+        {chip_type::nut_ram, "RAM"},
+        {chip_type::coconut_lcd, "LCD"},
+        {chip_type::nut_phineas, "Clock"},
+        {chip_type::nut_helios, "Printer"},
+        {chip_type::nut_hyster, "Card Reader"},
+        {chip_type::nut_cheshire, "Wand"},
+        {chip_type::nut_grapenuts, "HP-IL"},
+        {chip_type::nut_blinky, "Infrared"},
+        {chip_type::nut_hepax, "HEPAX"},
+        {chip_type::voyager_r2d2, "LCD"},
     };
     std::vector<std::string> chips;
     for (const auto& one : sim.chips) {
-        const int type = one->detail->type;
+        const chip_type type = one->detail->type;
         const auto* known =
             std::ranges::find(names, type, [](const auto& row) { return row.type; });
-        chips.emplace_back(known != std::end(names)  ? known->name
-                           : type == 0 || type >= 32 ? one->detail->name
-                                                     : "CPU");
+        chips.emplace_back(known != std::end(names) ? known->name
+                           : type == chip_type::unknown || type >= chip_type::rezirorev_lp
+                               ? one->detail->name
+                               : "CPU");
     }
     return chips;
 }

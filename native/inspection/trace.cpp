@@ -17,8 +17,6 @@
 
 namespace {
 
-constexpr int clock_chip = 24, infrared_chip = 29;
-
 class Trace {
 public:
     ~Trace() { end("Trace stopped"); }
@@ -142,10 +140,11 @@ std::string Trace::line(int bank, int address) {
 std::string Trace::registers() const {
     std::string text;
     for (const auto& one : sim->chips) {
-        const int type = one->detail->type;
-        const bool wanted = (wants(trace_option::cpu_registers) && one == sim->chips.front()) ||
-                            (wants(trace_option::clock_registers) && type == clock_chip) ||
-                            (wants(trace_option::infrared_registers) && type == infrared_chip);
+        const chip_type type = one->detail->type;
+        const bool wanted =
+            (wants(trace_option::cpu_registers) && one == sim->chips.front()) ||
+            (wants(trace_option::clock_registers) && type == chip_type::nut_phineas) ||
+            (wants(trace_option::infrared_registers) && type == chip_type::nut_blinky);
         if (!wanted) continue;
         text += format_text("  [%s]", one->detail->name);
         qd_debug_each_element(*one, [&](int, const reg_detail& reg, int element, uint64_t value) {

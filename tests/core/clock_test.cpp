@@ -71,7 +71,7 @@ TEST_F(Time, StandsStillInAPause) {
 
 // The HP-41's clock chip, in a machine that will do.
 TEST_F(Time, OfTheClockChipIsTheHosts) {
-    chip* clock = phineas_install(*app->machine.sim, nullptr, 24, 0, 0);
+    chip* clock = phineas_install(*app->machine.sim, nullptr, chip_type::nut_phineas, 0, 0);
     ASSERT_TRUE(clock);
     ASSERT_TRUE(sim_write_register(*clock, sim_find_register(*clock, "status"), 0,
                                    1 << 6));  // clock A runs

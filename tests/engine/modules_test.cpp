@@ -228,15 +228,19 @@ TEST(modules, hardware_that_cannot_be_made_takes_the_module_back) {
     std::string why;
     for (const int hardware :
          {hardware_hpil, hardware_infrared, hardware_mldl2000, hardware_clonix}) {
-        if (get_chip_type_info(hardware == hardware_hpil ? 28 : 29).install) continue;
+        if (get_chip_type_info(hardware == hardware_hpil ? chip_type::nut_grapenuts
+                                                         : chip_type::nut_blinky)
+                .install)
+            continue;
         EXPECT_FALSE(install(m, pages("6", hardware), 1, &why));
         EXPECT_EQ(why, std::string("The ") + module_hardware_name(hardware) + " is not supported.");
     }
-    const chip_install_fn infrared = get_chip_type_info(29).install;
+    const chip_install_fn infrared = get_chip_type_info(chip_type::nut_blinky).install;
     sim_register_chip_type(
-        29, [](sim_handle&, plugin_module*, int, int, int) -> chip* { return nullptr; });
+        chip_type::nut_blinky,
+        [](sim_handle&, plugin_module*, chip_type, int, int) -> chip* { return nullptr; });
     EXPECT_FALSE(install(m, pages("6 1F 1Fr", hardware_infrared), 1, &why));
-    sim_register_chip_type(29, infrared);
+    sim_register_chip_type(chip_type::nut_blinky, infrared);
     EXPECT_EQ(why, "The 82242A Infrared Printer Module cannot be plugged in.");
     EXPECT_EQ(machine_state(m), before);
 }

@@ -6,7 +6,7 @@ namespace {
 
 struct ReaderMachine : NutMachine {
     ReaderMachine() : NutMachine("coconut") {
-        reader = hyster_install(*sim, nullptr, 26, 0, 0);
+        reader = hyster_install(*sim, nullptr, chip_type::nut_hyster, 0, 0);
         r().c = 0xFC;
         run({0x3F0});  // PFAD=C
         r().ram_addr = 0x300;

@@ -6,10 +6,20 @@
 namespace {
 
 constexpr int tick = 67;  // cycles
+constexpr int cycles_per_second = 6700;
+
+// As the host's time would.
+void advance_cycles(sim_handle& sim, uint64_t cycles) {
+    const auto seconds = static_cast<int64_t>(cycles / cycles_per_second);
+    const auto more = static_cast<int64_t>(cycles % cycles_per_second * 1'000'000);
+    chip& clock = *sim_find_clock(sim);
+    clock.detail->clock->advance(
+        clock, seconds * 1'000'000 + (more + cycles_per_second - 1) / cycles_per_second);
+}
 
 struct ClockMachine : NutMachine {
     ClockMachine() : NutMachine("coconut") {
-        clock = phineas_install(*sim, nullptr, 24, 0, 0);
+        clock = phineas_install(*sim, nullptr, chip_type::nut_phineas, 0, 0);
         write(3, 0x0);  // the power-on bit is cleared before anything works
     }
 
@@ -33,7 +43,7 @@ struct ClockMachine : NutMachine {
     uint64_t value(const char* name, int element = 0) {
         return *sim_register(*clock, name, element);
     }
-    void advance_ticks(uint64_t count) { phineas_advance_cycles(*sim, count * tick); }
+    void advance_ticks(uint64_t count) { advance_cycles(*sim, count * tick); }
 
     chip* clock;
 };
@@ -93,7 +103,7 @@ TEST(nut_clock, catches_up_exactly) {
             set_registers(*m.clock, "update_counter=A");
             m.r().awake = false;
             if (at_once)
-                phineas_advance_cycles(*m.sim, c.cycles);
+                advance_cycles(*m.sim, c.cycles);
             else
                 for (uint64_t n = 0; n < c.cycles; ++n) m.clock->detail->cycle_fn(*m.sim, *m.clock);
             results[at_once] = all_registers(*m.clock) + all_registers(m.cpu());
@@ -153,11 +163,11 @@ TEST(nut_clock, keeps_silent_until_its_power_on_bit_is_cleared) {
 TEST(nut_clock, follows_the_application_in_real_time) {
     ClockMachine m;
     m.write(run_clock, 0);
-    phineas_set_real_time(*m.sim, true);
+    sim_find_clock(*m.sim)->detail->clock->follow_host(*sim_find_clock(*m.sim), true);
     const uint64_t before = m.value("clock");
     sim_advance(*m.sim, 10 * tick);
     EXPECT_EQ(m.value("clock"), before);
-    phineas_advance_cycles(*m.sim, phineas_cycles_per_second * 60);
+    advance_cycles(*m.sim, cycles_per_second * 60);
     EXPECT_EQ(m.value("clock"), before + 0x6000) << "a minute";
 }
 
@@ -185,12 +195,12 @@ TEST(nut_clock, stops_the_debugger_for_alarms_and_intervals) {
 TEST(nut_clock, leaves_as_it_came) {
     NutMachine m("coconut");
     const std::string before = machine_state(m);
-    chip* clock = phineas_install(*m.sim, nullptr, 24, 0, 0);
-    EXPECT_FALSE(phineas_install(*m.sim, nullptr, 24, 0, 0)) << "there is one";
+    chip* clock = phineas_install(*m.sim, nullptr, chip_type::nut_phineas, 0, 0);
+    EXPECT_FALSE(phineas_install(*m.sim, nullptr, chip_type::nut_phineas, 0, 0)) << "there is one";
     m.r().set_ext_flag(13, true);
     sim_remove_chip(*m.sim, *clock);
     EXPECT_EQ(machine_state(m), before);
-    phineas_advance_cycles(*m.sim, 1000);
+    advance_cycles(*m.sim, 1000);
 }
 
 }  // namespace

@@ -132,7 +132,7 @@ TEST(nut_hepax, is_restored_to_its_page_and_leaves_as_it_came) {
 TEST(nut_hepax, may_be_part_of_the_calculator) {
     NutMachine m("coconut");
     for (int bank = 0; bank < 4; ++bank) sim_write_rom(*m.sim, bank, 0x8000, 0x100 + bank);
-    ASSERT_TRUE(hepax_install(*m.sim, nullptr, 30, 1, 0));
+    ASSERT_TRUE(hepax_install(*m.sim, nullptr, chip_type::nut_hepax, 1, 0));
     EXPECT_EQ(hepax_home_page(*m.sim), 8);
     EXPECT_TRUE(hepax_move_rom_to_page(*m.sim, 13));
     EXPECT_EQ(m.r().rom_word(0xD000), 0x100);

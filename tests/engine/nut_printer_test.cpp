@@ -7,7 +7,7 @@ namespace {
 
 struct PrinterMachine : NutMachine {
     PrinterMachine() : NutMachine("coconut") {
-        printer = helios_install(*sim, nullptr, 25, 0, 0);
+        printer = helios_install(*sim, nullptr, chip_type::nut_helios, 0, 0);
         printer->message_callback = [this](chip&, chip_message message) {
             lines.push_back(std::get<printed_line>(message).columns);
         };

@@ -128,17 +128,20 @@ struct listener {
     std::vector<std::string> events;
 };
 const chip_detail listener_detail{
-    "Listener", 10, {}, [](sim_handle&, chip& c, chip_event_code code, uint32_t a, uint32_t b) {
+    "Listener",
+    chip_type::woodstock_cathode_driver_12,
+    {},
+    [](sim_handle&, chip& c, chip_event_code code, uint32_t a, uint32_t b) {
         chip_data<listener>(c).events.push_back(event_text(code, a, b));
     }};
-chip* install_listener(sim_handle& sim, plugin_module* module, int, int, int) {
+chip* install_listener(sim_handle& sim, plugin_module* module, chip_type, int, int) {
     return &install_chip<listener>(sim, module, listener_detail);
 }
 }  // namespace
 
 TEST_F(RunControl, KeysAndSwitchesReachTheChipsThatTheDefinitionNames) {
     // Any kind that no processor installs will do.
-    sim_register_chip_type(10, install_listener);
+    sim_register_chip_type(listener_detail.type, install_listener);
     open(toy_definition("", R"(
 <chip id="pick" type="woodstock_cathode_driver_12"/>
 <keyboard>
@@ -152,7 +155,7 @@ TEST_F(RunControl, KeysAndSwitchesReachTheChipsThatTheDefinitionNames) {
     </switch_pos>
   </switch>
 </keyboard>)"));
-    sim_register_chip_type(10, nullptr);
+    sim_register_chip_type(listener_detail.type, nullptr);
     chip* pick = sim_find_chip(*sim, "Listener");
     ASSERT_TRUE(pick);
     auto& to_pick = chip_data<listener>(*pick).events;

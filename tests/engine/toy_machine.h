@@ -71,7 +71,7 @@ inline constexpr reg_detail toy_regs[] = {
     reg<&toy::ram>("ram", 56, 16),
 };
 inline const chip_detail toy_detail{
-    "Toy", 9, toy_regs,
+    "Toy", chip_type::woodstock_act, toy_regs,
     [](sim_handle& sim, chip&, chip_event_code code, uint32_t arg1, uint32_t arg2) {
         toy_of(sim).events.push_back(event_text(code, arg1, arg2));
     }};
@@ -111,6 +111,14 @@ inline const processor_ops toy_processor{
     .debug_set_pc = [](sim_handle& sim, int address) { toy_of(sim).pc = address; },
     .debug_boundary = [](sim_handle& sim) { return toy_of(sim).inst_state == 0; },
     .effective_rom_bank = [](sim_handle& sim, int) { return toy_of(sim).bank; },
+    .rom_limit =
+        [](int) {
+            return memory_limit{4096, 3};
+        },
+    .ram_limit =
+        [](int) {
+            return memory_limit{256, 3};
+        },
 };
 
 // The smallest Woodstock definition, with a place for more inside its only chip and after it.

@@ -124,9 +124,10 @@ void classic_event_fn(sim_handle& sim, chip& cpu, chip_event_code code, uint32_t
     }
 }
 
-const chip_detail classic_chip_detail{"CTC/ARC", 1, classic_registers(0), classic_event_fn};
-const chip_detail hp65_chip_detail{"CTC/ARC", 1, classic_registers(variant::classic_hp65),
-                                   classic_event_fn};
+const chip_detail classic_chip_detail{"CTC/ARC", chip_type::classic_ctc, classic_registers(0),
+                                      classic_event_fn};
+const chip_detail hp65_chip_detail{"CTC/ARC", chip_type::classic_ctc,
+                                   classic_registers(variant::classic_hp65), classic_event_fn};
 
 void classic_new_processor(sim_handle& sim) {
     const bool hp65 = sim.arch_variant & variant::classic_hp65;
@@ -186,7 +187,16 @@ const processor_ops classic_processor{
     .debug_set_pc = debug_set_pc,
     .debug_target = debug_target,
     .debug_boundary = [](sim_handle&) { return true; },
+    .debug_pc = [](sim_handle& sim) { return std::optional<int>(classic(sim).rom_address()); },
     .disassemble = classic_disassemble,
     .print_state = classic_print_state,
     .run_cycles = classic_run_cycles,
+    .ram_limit =
+        [](int arch_variant) {
+            const bool ram_chips =
+                arch_variant & (variant::classic_data_addressing | variant::classic_hp65);
+            return memory_limit{ram_chips ? 100 : 10};
+        },
+    .return_stack = 1,
+    .dialects = 2,
 };

@@ -171,8 +171,8 @@ void cricket_event_fn(sim_handle& sim, chip& cpu, chip_event_code code, uint32_t
     }
 }
 
-const chip_detail cricket_chip_detail{"Cricket CPU (HP-01)", 17, cricket_registers,
-                                      cricket_event_fn};
+const chip_detail cricket_chip_detail{"Cricket CPU (HP-01)", chip_type::cricket_act,
+                                      cricket_registers, cricket_event_fn};
 
 void cricket_new_processor(sim_handle& sim) {
     chip& cpu = install_chip<cricket_state>(sim, nullptr, cricket_chip_detail);
@@ -216,4 +216,10 @@ const processor_ops cricket_processor{
     .debug_boundary = [](sim_handle&) { return true; },
     .disassemble = cricket_disassemble,
     .run_cycles = cricket_run_cycles,
+    .ready =
+        [](sim_handle& sim, std::string&) {
+            sim_event(sim, event_reset);  // now that there is a ROM
+            return true;
+        },
+    .dialects = 2,
 };

@@ -137,8 +137,8 @@ std::string lp_restore_fault(const chip& board, bool) {
     return "The saved state belongs to another version of the firmware.";
 }
 
-const chip_detail lp_detail{"Rezirorev LP", 32,      lp_registers,
-                            lp_chip_event,  nullptr, lp_restore_fault};
+const chip_detail lp_detail{"Rezirorev LP", chip_type::rezirorev_lp, lp_registers, lp_chip_event,
+                            nullptr,        lp_restore_fault};
 
 }  // namespace
 

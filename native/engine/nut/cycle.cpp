@@ -234,7 +234,7 @@ void nut_event_fn(sim_handle& sim, chip&, chip_event_code code, uint32_t arg1, u
     }
 }
 
-const chip_detail nut_cpu_chip_detail{"Nut", 20, nut_cpu_reg_detail, nut_event_fn};
+const chip_detail nut_cpu_chip_detail{"Nut", chip_type::nut_cpu, nut_cpu_reg_detail, nut_event_fn};
 
 void nut_new_processor(sim_handle& sim) {
     chip& cpu = install_chip<nut_reg>(sim, nullptr, nut_cpu_chip_detail);
@@ -285,6 +285,8 @@ void nut_wake(sim_handle& sim, nut_reg& r) {
     sim_event(sim, event_wake);
 }
 
+constexpr unsigned nut_banks = (1u << nut_bank_slots) - 1;
+
 const processor_ops nut_processor{
     .new_processor = nut_new_processor,
     .free_processor = nut_free_processor,
@@ -314,5 +316,20 @@ const processor_ops nut_processor{
         },
     .disassemble = nut_disassemble,
     .print_state = nut_print_state,
+    .effective_rom_bank =
+        [](sim_handle& sim, int address) {
+            return int{nut(sim).active_bank[static_cast<size_t>(address >> 12 & 15)]};
+        },
     .run_cycles = nut_run_cycles,
+    .rom_limit =
+        [](int) {
+            return memory_limit{nut_page_count * nut_page_size, nut_banks};
+        },
+    .ram_limit =
+        [](int) {
+            return memory_limit{nut_ram_size, nut_banks};
+        },
+    .return_stack = 4,
+    .dialects = dialect_count,
+    .key_rollover = true,
 };

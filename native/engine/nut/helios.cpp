@@ -198,11 +198,12 @@ constexpr reg_detail helios_reg_detail[] = {
     reg<&helios_state::buffer>("buffer", 8, 16),
 };
 
-const chip_detail helios_chip_detail{"Helios printer", 25, helios_reg_detail, helios_event_fn};
+const chip_detail helios_chip_detail{"Helios printer", chip_type::nut_helios, helios_reg_detail,
+                                     helios_event_fn};
 
 }  // namespace
 
-chip* helios_install(sim_handle& sim, plugin_module* module, int, int, int) {
+chip* helios_install(sim_handle& sim, plugin_module* module, chip_type, int, int) {
     if (sim.arch != arch_nut) {
         std::fputs("Helios only supports Nut architecture\n", stderr);
         return nullptr;

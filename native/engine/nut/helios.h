@@ -5,7 +5,7 @@
 
 #include "engine/sim.h"
 
-chip* helios_install(sim_handle&, plugin_module*, int type, int index, int flags);
+chip* helios_install(sim_handle&, plugin_module*, chip_type, int index, int flags);
 
 // Somebody beside the paper who gets every byte that is sent to the printer. There is one at a
 // time: a second owner is refused. Without a receiver the place is free again.

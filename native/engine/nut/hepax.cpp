@@ -116,7 +116,8 @@ constexpr reg_detail rom_page() {
 
 constexpr reg_detail hepax_reg_detail[] = {rom_page()};
 
-const chip_detail hepax_chip_detail{"HEPAX", 30, hepax_reg_detail, hepax_event_fn};
+const chip_detail hepax_chip_detail{"HEPAX", chip_type::nut_hepax, hepax_reg_detail,
+                                    hepax_event_fn};
 
 // Finds the module's ROM, and the page of its first RAM, which is its home.
 bool find_pages(const nut_reg& r, hepax_state& h) {
@@ -140,7 +141,7 @@ bool find_pages(const nut_reg& r, hepax_state& h) {
 
 }  // namespace
 
-chip* hepax_install(sim_handle& sim, plugin_module* module, int, int index, int) {
+chip* hepax_install(sim_handle& sim, plugin_module* module, chip_type, int index, int) {
     if (sim.arch != arch_nut) {
         std::fputs("HEPAX only supports Nut architecture\n", stderr);
         return nullptr;

@@ -6,7 +6,7 @@
 
 #include "engine/nut/nut.h"
 
-chip* hepax_install(sim_handle&, plugin_module*, int type, int index, int flags);
+chip* hepax_install(sim_handle&, plugin_module*, chip_type, int index, int flags);
 
 bool hepax_can_move_rom_to_page(sim_handle&, int page);
 bool hepax_move_rom_to_page(sim_handle&, int page);

@@ -132,7 +132,8 @@ constexpr reg_detail hyster_reg_detail[] = {
     reg<&hyster_state::flag>("flag", 1, 2),
 };
 
-const chip_detail hyster_chip_detail{"Hyster card reader", 26, hyster_reg_detail, hyster_event};
+const chip_detail hyster_chip_detail{"Hyster card reader", chip_type::nut_hyster, hyster_reg_detail,
+                                     hyster_event};
 
 hyster_state* find_reader(const sim_handle& sim) {
     if (sim.arch != arch_nut) return nullptr;
@@ -153,7 +154,7 @@ bool insert(sim_handle& sim, const hyster_state& card) {
 
 }  // namespace
 
-chip* hyster_install(sim_handle& sim, plugin_module* module, int, int, int) {
+chip* hyster_install(sim_handle& sim, plugin_module* module, chip_type, int, int) {
     if (sim.arch != arch_nut || nut(sim).hyster_chip) return nullptr;
     nut_reg& r = nut(sim);
     r.peripheral[hyster_pf] = {read_word, command, write_word};

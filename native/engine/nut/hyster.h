@@ -10,7 +10,7 @@
 constexpr size_t hyster_track_words = 34;
 using hyster_track = std::array<uint32_t, hyster_track_words>;
 
-chip* hyster_install(sim_handle&, plugin_module*, int type, int index, int flags);
+chip* hyster_install(sim_handle&, plugin_module*, chip_type, int index, int flags);
 
 // A card goes in when there is a reader without one; false otherwise, or for words that no card
 // has.

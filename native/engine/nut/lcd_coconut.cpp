@@ -202,12 +202,12 @@ constexpr reg_detail coconut_display_reg_detail[] = {
     reg<&coconut_lcd_state::ann>("ann", 12, 2),
 };
 
-const chip_detail coconut_display_chip_detail{"Coconut LCD", 23, coconut_display_reg_detail,
-                                              coconut_display_event_fn};
+const chip_detail coconut_display_chip_detail{"Coconut LCD", chip_type::coconut_lcd,
+                                              coconut_display_reg_detail, coconut_display_event_fn};
 
 }  // namespace
 
-chip* coconut_lcd_install(sim_handle& sim, plugin_module* module, int, int index, int) {
+chip* coconut_lcd_install(sim_handle& sim, plugin_module* module, chip_type, int index, int) {
     if (index != 0) return nullptr;
     sim.display_char_gen = calcdef_get_char_gen(*sim.definition, "coconut_lcd_0");
     sim.display_digits = positions;

@@ -160,8 +160,8 @@ constexpr reg_detail voyager_display_reg_detail[] = {
      nut_refresh_cycles - 1},
 };
 
-const chip_detail voyager_display_chip_detail{"Voyager LCD", 31, voyager_display_reg_detail,
-                                              voyager_display_event_fn};
+const chip_detail voyager_display_chip_detail{"Voyager LCD", chip_type::voyager_r2d2,
+                                              voyager_display_reg_detail, voyager_display_event_fn};
 
 // The low six bits of a display register do not exist.
 constexpr uint64_t missing_bits = 0x3F;
@@ -185,7 +185,7 @@ void create_registers(sim_handle& sim, int first, uint64_t (*read)(const nut_reg
 
 }  // namespace
 
-chip* voyager_r2d2_install(sim_handle& sim, plugin_module* module, int, int index, int) {
+chip* voyager_r2d2_install(sim_handle& sim, plugin_module* module, chip_type, int index, int) {
     if (index < 0 || 16 * index + 10 >= nut_ram_size) return nullptr;
     if (index > 0) {
         create_registers(sim, 16 * index + first_register, voyager_unbonded_lcd_read);

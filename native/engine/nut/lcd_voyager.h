@@ -4,4 +4,4 @@
 #include "engine/sim.h"
 
 // The first chip drives the display; a second one only brings three more RAM registers.
-chip* voyager_r2d2_install(sim_handle&, plugin_module*, int type, int index, int flags);
+chip* voyager_r2d2_install(sim_handle&, plugin_module*, chip_type, int index, int flags);

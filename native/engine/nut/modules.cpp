@@ -16,26 +16,24 @@
 namespace {
 
 constexpr int port_count = 4;
-constexpr int chip_helios = 25;
-constexpr int chip_blinky = 29;
 
 // What the module's hardware is in the machine.
 struct hardware_row {
     const char* name;
-    int chip = 0;  // its chip type; 0: none
+    chip_type chip = chip_type::unknown;  // none
     int flags = 0;
     const char* taken = nullptr;  // what the calculator has already when it refuses another
 };
 constexpr hardware_row hardware_rows[] = {
     {"none"},
-    {"82143A Printer", chip_helios, 7, "a printer"},
-    {"82104A Card Reader", 26, 0, "a card reader"},
-    {"82182A Time Module", 24, 0, "a clock"},
+    {"82143A Printer", chip_type::nut_helios, 7, "a printer"},
+    {"82104A Card Reader", chip_type::nut_hyster, 0, "a card reader"},
+    {"82182A Time Module", chip_type::nut_phineas, 0, "a clock"},
     {"82153A Barcode Wand"},
-    {"82160A HP-IL Module", 28, 0, "an HP-IL loop"},
-    {"82242A Infrared Printer Module", chip_blinky, 0, "a printer"},
-    {"HEPAX Module", 30, 0, "a HEPAX"},
-    {"W&W RAMBOX", 0, 0, "a RAMBOX"},
+    {"82160A HP-IL Module", chip_type::nut_grapenuts, 0, "an HP-IL loop"},
+    {"82242A Infrared Printer Module", chip_type::nut_blinky, 0, "a printer"},
+    {"HEPAX Module", chip_type::nut_hepax, 0, "a HEPAX"},
+    {"W&W RAMBOX", chip_type::unknown, 0, "a RAMBOX"},
     {"MLDL2000"},
     {"CLONIX-41 Module"},
 };
@@ -46,23 +44,24 @@ const hardware_row& row_of(int hardware) {
 }
 
 // The HEPAX that is only RAM has no chip.
-int chip_of(const module_file& file) {
+chip_type chip_of(const module_file& file) {
     const auto is_rom = [](const mod1_page& page) { return !page.ram; };
     if (file.header.hardware == hardware_hepax && std::ranges::none_of(file.pages, is_rom))
-        return 0;
+        return chip_type::unknown;
     return row_of(file.header.hardware).chip;
 }
 
-bool has_already(const sim_handle& sim, int hardware, int chip) {
+bool has_already(const sim_handle& sim, int hardware, chip_type chip) {
     if (hardware == hardware_rambox)
         return std::ranges::any_of(sim.modules, [](const auto& module) {
             return module->header.hardware == hardware_rambox;
         });
     const auto is_same = [&](const auto& one) {
-        const int type = one->detail->type;
-        if (chip == chip_helios || chip == chip_blinky)
-            return type == chip_helios || type == chip_blinky;
-        return chip != 0 && type == chip;
+        const auto prints = [](chip_type type) {
+            return type == chip_type::nut_helios || type == chip_type::nut_blinky;
+        };
+        const chip_type type = one->detail->type;
+        return chip != chip_type::unknown && (type == chip || (prints(type) && prints(chip)));
     };
     return std::ranges::any_of(sim.chips, is_same);
 }
@@ -71,13 +70,13 @@ bool check_hardware(const sim_handle& sim, const module_file& file, bool without
                     std::string& error) {
     const int hardware = file.header.hardware;
     const hardware_row& row = row_of(hardware);
-    const int chip = chip_of(file);
+    const chip_type chip = chip_of(file);
     if (hardware == hardware_rambox && file.header.custom[0] > 3) {
         error = "The module file is damaged.";
         return false;
     }
     if (hardware == hardware_mldl2000 || hardware == hardware_clonix ||
-        (chip && !without_chip && !get_chip_type_info(chip).install)) {
+        (chip != chip_type::unknown && !without_chip && !get_chip_type_info(chip).install)) {
         error = format_text("The %s is not supported.", row.name);
         return false;
     }
@@ -157,8 +156,9 @@ plugin_module* sim_install_module(sim_handle& sim, const std::string& path, int 
     auto module = std::make_unique<plugin_module>(plugin_module{
         path, header.title, port, header, file->digest, blocks, header.custom[0], {}});
     fill_pages(sim, *module, *file, *places);
-    const int chip = without_chip ? 0 : chip_of(*file);
-    if (chip && !sim_add_chip(sim, module.get(), chip, 0, row_of(header.hardware).flags)) {
+    const chip_type chip = without_chip ? chip_type::unknown : chip_of(*file);
+    if (chip != chip_type::unknown &&
+        !sim_add_chip(sim, module.get(), chip, 0, row_of(header.hardware).flags)) {
         sim_remove_module_pages(sim, *module);
         error = format_text("The %s cannot be plugged in.", row_of(header.hardware).name);
         return nullptr;

@@ -250,12 +250,39 @@ constexpr reg_detail phineas_reg_detail[] = {
     reg<&phineas_state::accuracy_factor>("accuracy_factor", 16, 16, 0x1FFF),
 };
 
-const chip_detail phineas_chip_detail{"Phineas clock", 24, phineas_reg_detail, phineas_event_fn,
-                                      phineas_cycle};
+// The chip has a crystal of its own: so many cycles are a second of its time whatever the
+// processor's clock is.
+constexpr int64_t cycles_per_second = 6700, us_per_second = 1'000'000;
+
+// How many steps of one length make up the same time as so many of the other; a host whose clock
+// was set wrong may tell of many years.
+constexpr int64_t converted(int64_t steps, int64_t from, int64_t to) {
+    return steps / from * to + steps % from * to / from;
+}
+
+int64_t advance(chip& clock, int64_t microseconds) {
+    const int64_t cycles = converted(microseconds, us_per_second, cycles_per_second);
+    phineas_state& t = chip_data<phineas_state>(clock);
+    if (cycles < t.update_counter) {
+        t.update_counter -= static_cast<int>(cycles);
+    } else {
+        const int64_t rest = cycles - t.update_counter;
+        t.update_counter = tick_cycles - static_cast<int>(rest % tick_cycles);
+        tick(*clock.sim, t, static_cast<uint64_t>(1 + rest / tick_cycles));
+    }
+    return converted(cycles, cycles_per_second, us_per_second);
+}
+
+constexpr chip_clock phineas_clock{
+    [](chip& clock, bool host) { chip_data<phineas_state>(clock).real_time = host; }, advance};
+
+const chip_detail phineas_chip_detail{"Phineas clock",  chip_type::nut_phineas, phineas_reg_detail,
+                                      phineas_event_fn, phineas_cycle,          nullptr,
+                                      &phineas_clock};
 
 }  // namespace
 
-chip* phineas_install(sim_handle& sim, plugin_module* module, int, int, int) {
+chip* phineas_install(sim_handle& sim, plugin_module* module, chip_type, int, int) {
     if (sim.arch != arch_nut) {
         warning("Phineas only supports Nut architecture\n");
         return nullptr;
@@ -266,25 +293,6 @@ chip* phineas_install(sim_handle& sim, plugin_module* module, int, int, int) {
     r.phineas_chip = &install_chip<phineas_state>(sim, module, phineas_chip_detail);
     sim.realtime.timer_runs = [&sim] { return phineas_one_centisecond_interval(sim); };
     return r.phineas_chip;
-}
-
-void phineas_advance_cycles(sim_handle& sim, uint64_t cycles) {
-    chip* clock = sim_find_chip_of_type(sim, phineas_chip_detail.type);
-    if (!clock || !cycles) return;
-    phineas_state& t = chip_data<phineas_state>(*clock);
-    const auto until_tick = static_cast<uint64_t>(t.update_counter);
-    if (cycles < until_tick) {
-        t.update_counter -= static_cast<int>(cycles);
-        return;
-    }
-    const uint64_t rest = cycles - until_tick;
-    t.update_counter = tick_cycles - static_cast<int>(rest % tick_cycles);
-    tick(sim, t, 1 + rest / tick_cycles);
-}
-
-void phineas_set_real_time(sim_handle& sim, bool on) {
-    if (chip* clock = sim_find_chip_of_type(sim, phineas_chip_detail.type))
-        chip_data<phineas_state>(*clock).real_time = on;
 }
 
 bool phineas_one_centisecond_interval(const sim_handle& sim) {

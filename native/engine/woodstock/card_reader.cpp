@@ -152,11 +152,11 @@ void crc_event_fn(sim_handle& sim, chip& c, chip_event_code code, uint32_t arg1,
     }
 }
 
-const chip_detail crc_chip_detail{"CRC", 16, crc_registers, crc_event_fn};
+const chip_detail crc_chip_detail{"CRC", chip_type::woodstock_crc, crc_registers, crc_event_fn};
 
 }  // namespace
 
-chip* crc_install(sim_handle& sim, plugin_module* module, int, int, int) {
+chip* crc_install(sim_handle& sim, plugin_module* module, chip_type, int, int) {
     if (sim.arch != arch_woodstock) {
         std::fputs("CRC only supports Woodstock architecture\n", stderr);
         return nullptr;

@@ -6,7 +6,7 @@
 
 #include "engine/chip.h"
 
-chip* crc_install(sim_handle&, plugin_module*, int type, int index, int flags);
+chip* crc_install(sim_handle&, plugin_module*, chip_type, int index, int flags);
 
 bool crc_can_insert(const chip&);  // no card is inside, and the motor stands still
 // Takes the card; one that is refused stays with the caller.

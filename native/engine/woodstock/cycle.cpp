@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "engine/calcdef.h"
 #include "engine/debug.h"
+#include "engine/lowpower/lowpower.h"
 #include "engine/record.h"
 #include "engine/run.h"
 #include "engine/woodstock/disassemble.h"
@@ -210,7 +211,8 @@ void woodstock_event_fn(sim_handle& sim, chip&, chip_event_code code, uint32_t a
 
 const chip_detail& detail_for(int variant) {
     static const auto detail = [](int v) {
-        return chip_detail{"ACT", 9, woodstock_registers(v), woodstock_event_fn};
+        return chip_detail{"ACT", chip_type::woodstock_act, woodstock_registers(v),
+                           woodstock_event_fn};
     };
     static const chip_detail plain = detail(0), four_banks = detail(variant::four_rom_banks),
                              hp10 = detail(variant::printing_hp10);
@@ -288,8 +290,12 @@ void woodstock_reset(sim_handle& sim, woodstock_state& r) {
     clear_ram(r);
 }
 
-chip* woodstock_act_install(sim_handle& sim, plugin_module*, int, int, int) {
+chip* woodstock_act_install(sim_handle& sim, plugin_module*, chip_type, int, int) {
     return sim.chips.empty() ? nullptr : sim.chips.front().get();
+}
+
+static unsigned woodstock_banks(int arch_variant) {
+    return arch_variant & variant::four_rom_banks ? 0xF : 3;
 }
 
 const processor_ops woodstock_processor{
@@ -320,4 +326,18 @@ const processor_ops woodstock_processor{
             return known ? woodstock_rom_bank(woodstock(sim), address) : 0;
         },
     .run_cycles = woodstock_run_cycles,
+    .rom_limit =
+        [](int arch_variant) {
+            return memory_limit{woodstock_rom_size, woodstock_banks(arch_variant),
+                                woodstock_page_size};
+        },
+    .ram_limit =
+        [](int arch_variant) {
+            return memory_limit{woodstock_ram_size, woodstock_banks(arch_variant)};
+        },
+    .ready =
+        [](sim_handle& sim, std::string& error) {
+            return !(sim.arch_variant & variant::low_power_board) || qd_lp_install(sim, error);
+        },
+    .dialects = 2,
 };

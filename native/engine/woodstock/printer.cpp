@@ -175,12 +175,13 @@ std::string pick_restore_fault(const chip& c, bool) {
     return "The saved state is damaged: the printer cannot be in such a state.";
 }
 
-const chip_detail pick_chip_detail{"PICK",        15,         pick_registers,
-                                   pick_event_fn, pick_cycle, pick_restore_fault};
+const chip_detail pick_chip_detail{"PICK",         chip_type::woodstock_pick,
+                                   pick_registers, pick_event_fn,
+                                   pick_cycle,     pick_restore_fault};
 
 }  // namespace
 
-chip* pick_install(sim_handle& sim, plugin_module* module, int, int, int) {
+chip* pick_install(sim_handle& sim, plugin_module* module, chip_type, int, int) {
     if (sim.arch != arch_woodstock) {
         std::fputs("PICK only supports Woodstock architecture\n", stderr);
         return nullptr;

@@ -4,5 +4,5 @@
 
 #include "engine/chip.h"
 
-chip* pick_install(sim_handle&, plugin_module*, int type, int index, int flags);
+chip* pick_install(sim_handle&, plugin_module*, chip_type, int index, int flags);
 bool pick_key_buffer_empty(sim_handle&);  // also without such a chip

@@ -133,7 +133,7 @@ inline woodstock_state& woodstock(sim_handle& sim) {
 extern const processor_ops woodstock_processor;
 
 // The chip-type table's row for the processor that the simulator has already.
-chip* woodstock_act_install(sim_handle&, plugin_module*, int type, int index, int flags);
+chip* woodstock_act_install(sim_handle&, plugin_module*, chip_type, int index, int flags);
 
 std::span<const reg_detail> woodstock_registers(int variant);
 void woodstock_reset(sim_handle&, woodstock_state&);
