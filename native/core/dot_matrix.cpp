@@ -48,7 +48,7 @@ bool dots_view_key(qdq_app& app, int key) {
     return true;
 }
 
-qd_rect dots_changed(qdq_app& app) {
+std::vector<qd_rect> dots_changed(qdq_app& app) {
     auto& dots = app.dots;
     const auto& shown = app.view.shown;
     if (dots.layout_serial != shown.layout_serial) {
@@ -63,9 +63,9 @@ qd_rect dots_changed(qdq_app& app) {
     if (!dots.display.active()) return {};
     if (!std::exchange(dots.repaint, false) && !app.machine.display_changed) return {};
     sim_handle& sim = *app.machine.sim;
-    return dots.display.show(
+    return {dots.display.show(
         qd_display_places(sim, app.machine.display),
-        dots.display.views() == dm_two_lines ? y_line(sim) : std::vector<display_place>());
+        dots.display.views() == dm_two_lines ? y_line(sim) : std::vector<display_place>())};
 }
 
 void dots_paint(qdq_app& app, const qd_rect& part) {

@@ -16,6 +16,6 @@ void dots_set_views(qdq_app&, int views);
 // A key that only the skin has, and not the calculator, turns to the next view. False for others.
 bool dots_view_key(qdq_app&, int key);
 
-// For the live picture, as for paper.
-qd_rect dots_changed(qdq_app&);
+// As a layer of the live picture.
+std::vector<qd_rect> dots_changed(qdq_app&);
 void dots_paint(qdq_app&, const qd_rect& part);

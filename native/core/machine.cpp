@@ -8,10 +8,12 @@ namespace {
 
 display_receiver shown_by(Machine& machine) {
     return [&machine](int digits, const segment_words& words) {
+        // A display without digits has annunciators at most, and reports only what has changed.
+        const bool plain = digits == 0;
         segment_words shown{};
-        for (size_t i = 0; i < shown.size() && i < static_cast<size_t>(digits); ++i)
+        for (size_t i = 0; i < shown.size() && (plain || i < static_cast<size_t>(digits)); ++i)
             shown[i] = words[i];
-        if (shown == machine.display) return;
+        if (shown == machine.display && !plain) return;
         machine.display = shown;
         machine.display_changed = true;
     };

@@ -128,7 +128,7 @@ bool on_printed_paper(const qdq_app& app, int x, int y) {
     return view && app.paper.roll.count() && !overlap(view->slot, {x, y, 1, 1}).empty();
 }
 
-qd_rect paper_changed(qdq_app& app) {
+std::vector<qd_rect> paper_changed(qdq_app& app) {
     auto& paper = app.paper;
     if (const int serial = app.view.shown.layout_serial; paper.layout_serial != serial) {
         paper.layout_serial = serial;
@@ -138,7 +138,7 @@ qd_rect paper_changed(qdq_app& app) {
     }
     if (!std::exchange(paper.repaint, false)) return {};
     update_ink(app);
-    return paper.on_face.area();
+    return {paper.on_face.area()};
 }
 
 void paper_paint(qdq_app& app, const qd_rect& part) {

@@ -55,6 +55,6 @@ int qd_printer_mode(qdq_app&, int mode);
 
 bool on_printed_paper(const qdq_app&, int x, int y);
 
-// For the live picture: the part in which the paper looks different now, and painting it there.
-qd_rect paper_changed(qdq_app&);
+// As a layer of the live picture.
+std::vector<qd_rect> paper_changed(qdq_app&);
 void paper_paint(qdq_app&, const qd_rect& part);

@@ -9,6 +9,7 @@
 
 #include "base/xml.h"
 #include "engine/events.h"
+#include "face/shapes.h"
 
 struct qdq_app;
 struct sim_handle;
@@ -22,6 +23,14 @@ struct StateSection {
     // Checks what the state has, which may be nothing, and returns what puts it into the
     // calculator; that runs once everything else is accepted. Empty, with the reason, when refused.
     std::function<void(qdq_app&)> (*read)(std::span<const xml_element> saved, std::string& error);
+};
+
+// Something that the live picture shows over the face, its switches and its pressed keys.
+struct PictureLayer {
+    // The parts that look different since it was asked last. The face may have been built anew
+    // meanwhile, with another `layout_serial`; then all of the picture is painted whatever it says.
+    std::vector<qd_rect> (*changed)(qdq_app&);
+    void (*paint)(qdq_app&, const qd_rect& part);  // into `view.shown.live_pixels`
 };
 
 // True: the key is taken, and goes no further.
@@ -44,6 +53,7 @@ struct Sockets {
     std::vector<KeyFilter> pressed_keys;
     // Each HP-IL frame that the machine sent or received, reported by the rooms that have a loop.
     std::vector<void (*)(sim_handle&, bool received, unsigned frame)> hpil_frames;
+    std::vector<PictureLayer> picture_layers;  // over the calculator's own
     // What moves with the host's time, running calculator or not: paper, links, other clocks.
     std::vector<void (*)(qdq_app&, double seconds)> tick_steps;
     // Something moves or waits for the host while the calculator sleeps, such as a blinking cursor

@@ -6,6 +6,7 @@
 #include "core/app.h"
 #include "core/display_text.h"
 #include "core/orientation.h"
+#include "core/sockets.h"
 #include "display/bitmap_display.h"
 #include "display/pixel_boxes.h"
 
@@ -32,7 +33,16 @@ qd_rect redrawn(const kml_button_t& button) {
     return {button.redraw.x, button.redraw.y, button.redraw.width, button.redraw.height};
 }
 
-// From the bare face up: switches, pressed keys, and what the display shows.
+constexpr PictureLayer own_layers[] = {
+    {digits_changed, digits_paint}, {dots_changed, dots_paint}, {paper_changed, paper_paint}};
+
+template <class Use>
+void for_each_layer(Use use) {
+    std::ranges::for_each(own_layers, use);
+    std::ranges::for_each(sockets().picture_layers, use);
+}
+
+// From the bare face up: switches, pressed keys, and the layers over them.
 void compose(qdq_app& app, const qd_rect& part) {
     auto& view = app.view;
     auto& live = view.shown.live_pixels;
@@ -49,9 +59,7 @@ void compose(qdq_app& app, const qd_rect& part) {
         if (const auto* picture = qd_face_press_art(view.shown, button))
             copy_part(*picture, redrawn(app.skin.kml.buttons[button]), live, part);
     }
-    view.display.paint(live, part);
-    dots_paint(app, part);
-    paper_paint(app, part);
+    for_each_layer([&](const PictureLayer& layer) { layer.paint(app, part); });
 }
 
 // In order: those that are held, and those that the machine keeps down by itself.
@@ -90,8 +98,9 @@ std::vector<qd_rect> moved_switches(qdq_app& app) {
     app.view.switches = positions;
     return parts;
 }
+}  // namespace
 
-std::vector<qd_rect> changed_digits(qdq_app& app) {
+std::vector<qd_rect> digits_changed(qdq_app& app) {
     auto& display = app.view.display;
     if (app.view.shown.repaint) display.set_font(display_font(app));
     if (!app.machine.display_changed && !app.view.shown.repaint) return {};
@@ -99,7 +108,10 @@ std::vector<qd_rect> changed_digits(qdq_app& app) {
     return display.show(app.machine.display,
                         qd_display_places(*app.machine.sim, app.machine.display));
 }
-}  // namespace
+
+void digits_paint(qdq_app& app, const qd_rect& part) {
+    app.view.display.paint(app.view.shown.live_pixels, part);
+}
 
 bool view_start_display(Skin& skin, Presentation& view) {
     if (!view.pictures) {
@@ -149,10 +161,11 @@ bool view_open(qdq_app& app, std::string& error) { return view_open(app.skin, ap
 std::optional<qd_rect> qd_draw(qdq_app& app) {
     auto& shown = app.view.shown;
     auto parts = moved_keys(app);
-    for (const auto& part : moved_switches(app)) parts.push_back(part);
-    parts.push_back(paper_changed(app));
-    parts.push_back(dots_changed(app));
-    for (const auto& part : changed_digits(app)) parts.push_back(part);
+    const auto add = [&](const std::vector<qd_rect>& more) {
+        parts.insert(parts.end(), more.begin(), more.end());
+    };
+    add(moved_switches(app));
+    for_each_layer([&](const PictureLayer& layer) { add(layer.changed(app)); });
     if (shown.repaint) parts = {whole(shown.live_pixels)};
     app.machine.display_changed = false;
     shown.repaint = false;

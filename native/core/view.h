@@ -50,5 +50,9 @@ bool view_open(qdq_app& app, std::string& error);
 // cannot be made from.
 bool view_start_display(Skin& skin, Presentation& view);
 
+// The digits and annunciators, as a layer of the live picture.
+std::vector<qd_rect> digits_changed(qdq_app& app);
+void digits_paint(qdq_app& app, const qd_rect& part);
+
 // Brings the live picture up to date; the part that changed, if any.
 std::optional<qd_rect> qd_draw(qdq_app& app);

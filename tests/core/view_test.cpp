@@ -7,7 +7,9 @@
 #include "core/orientation.h"
 #include "core/proportions.h"
 #include "core/skins.h"
+#include "core/sockets.h"
 #include "display/overlay.h"
+#include "display/pixel_boxes.h"
 #include "mini_calculator.h"
 #include "paint/png.h"
 
@@ -108,6 +110,38 @@ TEST_F(View, TakesWhatWasPaintedAhead) {
     app = open();  // with a job in work
     ASSERT_TRUE(qd_set_render_size(*app, 300, 450));
     EXPECT_EQ(pixels(), ahead);
+}
+
+// A room's own display: a red spot, here or there.
+struct Spot {
+    int x = 20;
+    bool moved = false;
+};
+
+TEST_F(View, ShowsWhatOtherRoomsPaint) {
+    sockets().picture_layers.push_back(
+        {[](qdq_app& of) {
+             const Spot& spot = of.attached.get<Spot>();
+             return std::vector<qd_rect>(of.attached.get<Spot>().moved, {spot.x, 30, 1, 1});
+         },
+         [](qdq_app& of, const qd_rect& part) {
+             auto& live = of.view.shown.live_pixels;
+             const qd_rect spot{of.attached.get<Spot>().x, 30, 1, 1};
+             if (!overlap(spot, part).empty()) Canvas(live).row(spot.y)[spot.x] = 0xFFFF0000;
+         }});
+    const auto red_at = [&](int x) {
+        return PictureView(app->view.shown.live_pixels).row(30)[x] == 0xFFFF0000;
+    };
+    EXPECT_FALSE(qd_draw(*app)) << "nothing moved";
+    EXPECT_FALSE(red_at(20));
+    app->attached.get<Spot>() = {25, true};
+    EXPECT_EQ(qd_draw(*app), (qd_rect{25, 30, 1, 1}));
+    EXPECT_TRUE(red_at(25));
+    app->attached.get<Spot>() = {20};
+    ASSERT_TRUE(qd_set_render_size(*app, 300, 300));
+    qd_draw(*app);
+    EXPECT_TRUE(red_at(20)) << "on every new picture";
+    sockets() = {};
 }
 
 TEST_F(View, GoesCompactAndBack) {
