@@ -10,6 +10,7 @@
 #include "core/app.h"
 #include "core/host_keys.h"
 #include "core/settings.h"
+#include "core/sockets.h"
 #include "engine/lowpower/lowpower.h"
 #include "face/face.h"
 #include "face/kml.h"
@@ -215,6 +216,8 @@ std::vector<int> keys_by_skin(const qdq_app& app, int host_key) {
 
 std::vector<int> keys_for_host_key(const qdq_app& app, int host_key) {
     if (auto keys = keys_by_skin(app, host_key); !keys.empty()) return keys;
+    for (const auto meaning : sockets().host_key_meanings)
+        if (const auto key = meaning(app, host_key)) return {*key};
     const auto key = qd_keymap(app).pressed_by(host_key, settings().alphabetic_keys);
     return key ? keys_to_press(app, *key) : std::vector<int>{};
 }

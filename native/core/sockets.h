@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -48,6 +49,8 @@ struct Sockets {
     // The computer's keys, unless the skin has a rule for them, before the keymap looks at them.
     // Whoever takes a key also hears when it goes up, or when all keys are let go.
     std::vector<HostKeyFilter> host_keys;
+    // The calculator's key that such a key of the computer stands for, for the hints on the face.
+    std::vector<std::optional<int> (*)(const qdq_app&, int host_key)> host_key_meanings;
     // The calculator's keys that a person presses with the mouse or the keyboard, before the
     // machine gets them, also while it stands still. They are key codes of the skin.
     std::vector<KeyFilter> pressed_keys;

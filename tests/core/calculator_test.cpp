@@ -128,6 +128,9 @@ TEST_F(OpenCalculator, LetsRoomsTakeKeysFirst) {
     qd_pointer(*app, 80, 120);
     EXPECT_TRUE(heard.ends_with("17 36 ")) << heard;
     EXPECT_TRUE(app->machine.keys_down.empty()) << "the machine would see them when it goes on";
+    sockets().host_key_meanings.push_back(
+        [](const qdq_app&, int key) { return key == 0x1300 ? std::optional(17) : std::nullopt; });
+    EXPECT_EQ(qd_key_bindings(*app, 17), (std::vector{'7', 0x1300})) << "hints know both";
     sockets() = {};
 }
 

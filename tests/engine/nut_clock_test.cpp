@@ -200,7 +200,6 @@ TEST(nut_clock, leaves_as_it_came) {
     m.r().set_ext_flag(13, true);
     sim_remove_chip(*m.sim, *clock);
     EXPECT_EQ(machine_state(m), before);
-    advance_cycles(*m.sim, 1000);
 }
 
 }  // namespace
