@@ -61,14 +61,15 @@ void apply(qdq_app& app, const Input::Step& step) {
     auto& down = app.machine.keys_down;
     const auto held = std::find(down.begin(), down.end(), step.key);
     if (step.pressed == (held != down.end())) return;
+    const bool paper = step.key == paper_key(app.skin.kml);
     if (step.pressed) {
         app.input.last_key = step.key;
-        dots_view_key(app, step.key);
+        if (!paper || !app.skin.kml.paper_button) dots_view_key(app, step.key);
         down.push_back(step.key);
     } else {
         down.erase(held);
     }
-    if (step.key == paper_key(app.skin.kml)) qd_paper_key(app, step.pressed);
+    if (paper) qd_paper_key(app, step.pressed);
     sim_key(*app.machine.sim, step.key, step.pressed);
     // What sleeps has noticed that its key went up.
     const bool told = !step.pressed && has_rollover(app.machine);

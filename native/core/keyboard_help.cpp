@@ -30,10 +30,24 @@ std::string caps(const qdq_app& app, int code) {
         all += (all.empty() ? "" : ", ") + qd_keymap_host_cap(host_key);
     return all;
 }
+
+// Nobody knows what is written on the keys of such a skin.
+std::string help_of_pictures(const qdq_app& app) {
+    std::string listed;
+    for (const int host_key : host_keys())
+        if (!keys_by_skin(app, host_key).empty())
+            listed += (listed.empty() ? "" : ", ") + qd_keymap_host_cap(host_key);
+    if (listed.empty())
+        return "This skin lists no keys of the computer: press the calculator's keys with the "
+               "mouse.\n";
+    return "This skin itself lists the keys of the computer that press the calculator's: " +
+           listed + ". Press the others with the mouse.\n";
+}
 }  // namespace
 
 std::string qd_keyboard_help(const qdq_app& app) {
     const auto& keys = qd_keymap(app);
+    if (keys.keys().empty()) return help_of_pictures(app);
     std::string text = keys.find("ENTER↑") || keys.find("SAVE↑") ? numbers_first : "";
     text += qd_keymap_alphabetic() ? alphabetic : semantic;
     text += '\n';

@@ -36,6 +36,23 @@ void place_plain_row(const qd_face& face, qd_face_layout& layout) {
         std::max(to_pixel(centre_y - h * 0.5), layout.display_rect.y), w, h};
 }
 
+// Cells take every pixel that they touch, so a row that fills its display may stick out by the
+// rounding. It moves back, or becomes that much smaller.
+void hold_in_display(qd_face_layout& layout, double scale) {
+    constexpr int rounding = 2;
+    const qd_rect& display = layout.display_rect;
+    qd_rect& cell = layout.digit_cell;
+    const auto hold = [&](int& start, int first, int over, int& length) {
+        if (over <= 0 || over > rounding) return;
+        const int back = std::clamp(start - first, 0, over);
+        start -= back;
+        length -= over - back;
+    };
+    hold(cell.x, display.x, cell.right() + layout.digit_span - display.right(), layout.digit_span);
+    hold(cell.y, display.y, cell.bottom() - display.bottom(), cell.h);
+    layout.digit_design_size.y = cell.h / scale;
+}
+
 // A row with a sign of its own is scaled together with the annunciators. Gives the row's scale.
 double place_signed_row(const qd_face& face, qd_face_layout& layout) {
     const qd_digit_block& digits = *face.digits;
@@ -74,6 +91,7 @@ double place_signed_row(const qd_face& face, qd_face_layout& layout) {
     layout.digit_design_size = {layout.digit_cell.w / scale, layout.digit_cell.h / scale};
     layout.digit_design_offset = {(x - left) / scale, (y - top) / scale};
     layout.digit_span = to_pixel((digits.count - 1) * cell_w);
+    hold_in_display(layout, scale);
     layout.digit_pitch = layout.digit_span / (digits.count - 1);
     return scale;
 }

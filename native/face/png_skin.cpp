@@ -27,22 +27,49 @@ Picture cut_out(const PictureView& from, int x, int y, int w, int h) {
     return part;
 }
 
-// The skin's own picture of the pressed key, or else the key a little lower and darker.
-Picture press(const kml_button_t& button, const Picture& image, const Picture& canvas) {
+// How far a pressed key moves.
+int travel_of(int height) {
+    constexpr int share = 24;
+    return std::max(height / share, 1);
+}
+
+void darken(Picture& picture) {
+    for (uint32_t& pixel : picture.pixels) pixel -= pixel >> 3 & 0x1F1F1F;
+}
+
+// The skin's own picture of the pressed key, or else the key a little lower and darker: what has a
+// picture of its own moves before what lies behind it.
+Picture press(const kml_button_t& button, const Picture& image, const Picture& canvas,
+              Picture own_key, Picture behind) {
     const kml_wh_t& size = button.size;
     const kml_xy_t& own = button.down;
     if (size.w <= 0 || size.h <= 0) return {};
     if (own != kml_xy_t{} && own.x >= 0 && own.y >= 0 && own.x + size.w <= image.width &&
         own.y + size.h <= image.height)
         return cut_out(image, own.x, own.y, size.w, size.h);
-    constexpr int share = 24;  // of its height that a key moves
-    const int travel = std::max(size.h / share, 1);
+    const int travel = travel_of(size.h);
+    if (!behind.empty()) {
+        darken(own_key);
+        composite(behind, own_key, 0, travel);
+        return behind;
+    }
     Picture pressed = cut_out(canvas, button.offset.x, button.offset.y, size.w, size.h);
     const Picture raised = cut_out(pressed, 0, 0, size.w, size.h - travel);
     for (int y = travel; y < size.h; ++y)
         std::copy_n(PictureView(raised).row(y - travel), size.w, Canvas(pressed).row(y));
-    for (uint32_t& pixel : pressed.pixels) pixel -= pixel >> 3 & 0x1F1F1F;
+    darken(pressed);
     return pressed;
+}
+
+// From the switch's corner. Some skins count from their own.
+kml_xy_t knob_place(const kml_switch_t& control, const kml_switch_position_t& position) {
+    if (!position.offset) return {};
+    const kml_xy_t own = *position.offset;
+    const kml_xy_t from_skin{own.x - control.offset.x, own.y - control.offset.y};
+    const bool inside = from_skin.x >= 0 && from_skin.y >= 0 && from_skin.x < control.size.w &&
+                        from_skin.y < control.size.h;
+    const bool too_far = own.x >= control.size.w || own.y >= control.size.h;
+    return inside && too_far ? from_skin : own;
 }
 
 class Loader {
@@ -59,9 +86,13 @@ public:
             kml_.orientation =
                 size.width < size.height ? kml_orientation::vertical : kml_orientation::horizontal;
         if (!overlay() || !buttons() || !display() || !switches()) return std::nullopt;
-        for (const kml_button_t& button : kml_.buttons)
+        for (size_t n = 0; n < kml_.buttons.size(); ++n) {
+            const kml_button_t& button = kml_.buttons[n];
             skin_.pressed_buttons.push_back(
-                room_for(button.size) ? press(button, image, skin_.canvas) : Picture());
+                !behind_[n].empty() || room_for(button.size)
+                    ? press(button, image, skin_.canvas, std::move(keys_[n]), std::move(behind_[n]))
+                    : Picture());
+        }
         if (!qd_paper_region_valid(kml_, size.width, size.height, true)) {
             message_ = "The skin's paper lies outside of it or covers its display or keys.";
             return std::nullopt;
@@ -90,13 +121,18 @@ private:
     }
     bool buttons() {
         for (kml_button_t& button : kml_.buttons) {
-            Picture picture;
+            Picture picture, behind;
             if (!button.image.empty()) {
                 if (!load(button.image, picture)) return false;
                 if (button.size.w == 0) button.size.w = picture.width;
                 if (button.size.h == 0) button.size.h = picture.height;
+                if (room_for(button.size))
+                    behind = cut_out(skin_.canvas, button.offset.x, button.offset.y, button.size.w,
+                                     button.size.h);
                 composite(skin_.canvas, picture, button.offset.x, button.offset.y);
             }
+            keys_.push_back(std::move(picture));
+            behind_.push_back(std::move(behind));
             button.redraw = {button.offset.x, button.offset.y, button.size.w, button.size.h};
         }
         return true;
@@ -125,22 +161,24 @@ private:
             auto& control = kml_.switches[number];
             if (!control) continue;
             std::array<Picture, 4> knobs;
+            std::array<kml_xy_t, 4> places;  // in the switch
             for (size_t i = 0; i < knobs.size(); ++i) {
                 const auto& position = control->positions[i];
                 if (!position || position->image.empty()) continue;
                 if (!load(position->image, knobs[i])) return false;
-                control->size.w = std::max(control->size.w, knobs[i].width);
-                control->size.h = std::max(control->size.h, knobs[i].height);
+                places[i] = knob_place(*control, *position);
+                control->size.w = std::max(control->size.w, places[i].x + knobs[i].width);
+                control->size.h = std::max(control->size.h, places[i].y + knobs[i].height);
             }
             if (!room_for({control->size.w, 4 * control->size.h})) return false;
             const kml_xy_t& at = control->offset;
             for (size_t i = 0; i < knobs.size(); ++i) {
                 Picture& whole = skin_.switch_pictures[number][i];
                 whole = cut_out(skin_.canvas, at.x, at.y, control->size.w, control->size.h);
-                composite(whole, knobs[i], 0, 0);
+                composite(whole, knobs[i], places[i].x, places[i].y);
             }
-            composite(skin_.canvas, knobs[static_cast<size_t>(control->default_position)], at.x,
-                      at.y);
+            const auto first = static_cast<size_t>(control->default_position);
+            composite(skin_.canvas, knobs[first], at.x + places[first].x, at.y + places[first].y);
         }
         return true;
     }
@@ -149,7 +187,8 @@ private:
     const std::string& path_;
     std::string& message_;
     qd_png_skin skin_;
-    skin_budget budget_;  // of what is cut out of the pictures
+    std::vector<Picture> keys_, behind_;  // by button, of those with pictures of their own
+    skin_budget budget_;                  // of what is cut out of the pictures
 };
 
 }  // namespace

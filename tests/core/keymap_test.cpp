@@ -127,6 +127,19 @@ TEST_F(KnownCalculator, TellsWhichHostKeysPressAKey) {
     EXPECT_EQ(qd_keymap_host_cap(3), "");
 }
 
+TEST_F(KnownCalculator, HasOnlyTheHostKeysOfAPictureThatNamesNoKeys) {
+    open("mini", MiniCalculator::definition);
+    app->skin.keys = keymap();
+    EXPECT_EQ(qd_keyboard_help(*app),
+              "This skin lists no keys of the computer: press the calculator's keys with the "
+              "mouse.\n");
+    kml_command_t map;
+    map.kind = kml_command_kind::map;
+    map.arg2 = 17;
+    app->skin.kml.scancodes.push_back({'7', {map}});
+    EXPECT_NE(qd_keyboard_help(*app).find("press the calculator's: 7."), std::string::npos);
+}
+
 TEST_F(KnownCalculator, ReleasesWhatTheSameHostKeyPressed) {
     const struct {
         int family;

@@ -100,6 +100,21 @@ TEST(FaceLayout, SmallAnnunciatorsGrowUntilTheyCanBeRead) {
     EXPECT_LE(crowded->annunciators[0].rect.right(), crowded->annunciators[1].rect.x);
 }
 
+TEST(FaceLayout, ARowWithASignFillsItsDisplayAtEverySize) {
+    const auto face = load_face_text(
+        "face 1\nsize 200 200\nfont regular \"DejaVuSans.ttf\"\n"
+        "display 11 13 171 37 #ffffff #000000\ndigits 9 11 13 19 37\n"
+        "segment a 4 0 9 0 9 30 4 30\nsegment h 4 30 9 30 9 36 4 36\nsign h\n"
+        "key 1 10 150 40 40\n");
+    ASSERT_TRUE(face->sign_segment);
+    for (int width = 100; width < 900; ++width) {
+        const auto layout = qd_face_resolve(*face, width, width);
+        ASSERT_TRUE(layout) << width;
+        EXPECT_LE(layout->digit_cell.right() + layout->digit_span, layout->display_rect.right());
+        EXPECT_LE(layout->digit_cell.bottom(), layout->display_rect.bottom());
+    }
+}
+
 TEST(FaceLayout, ShapesThatKeepTheirProportion) {
     const std::string shapes =
         "rect 100 150 10 10 fill #ffffff uniform 105 155\n"

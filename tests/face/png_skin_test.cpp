@@ -69,6 +69,28 @@ TEST_F(PngSkin, LaysItsPicturesTogether) {
     EXPECT_EQ(info->orientation, kml_orientation::vertical);
 }
 
+TEST_F(PngSkin, MovesKnobsAndKeysBeforeWhatLiesBehindThem) {
+    Picture round(20, 24, red);  // with clear corners
+    round.pixels.front() = 0;
+    std::ofstream(face_folder() + "key.png", std::ios::binary) << png_encode(round);
+    const std::string path =
+        write(skin_text("switch 1 offset 0 80 size 40 10 default 0\n"
+                        " position 0 image \"knob.png\" end\n"
+                        " position 1 image \"knob.png\" offset 20 0 end end\n"));
+    std::string message;
+    auto kml = read_kml_file(path, message);
+    ASSERT_TRUE(kml) << message;
+    const auto skin = qd_load_png_skin(*kml, path, message);
+    ASSERT_TRUE(skin) << message;
+    const Picture& pressed = skin->pressed_buttons[0];
+    EXPECT_EQ(pixel(pressed, 0, 0), blue);
+    EXPECT_EQ(pixel(pressed, 0, 1), blue) << "behind the corner";
+    EXPECT_EQ(pixel(pressed, 9, 9), 0xFFE00000) << "a darker red";
+    EXPECT_EQ(pixel(skin->canvas, 5, 85), green);
+    EXPECT_EQ(pixel(skin->switch_pictures[1][1], 5, 5), blue);
+    EXPECT_EQ(pixel(skin->switch_pictures[1][1], 25, 5), green);
+}
+
 TEST_F(PngSkin, ShowsTheBackgroundOfAPictureThatHasMore) {
     const std::string path =
         write(skin_text("global hardware \"x\" end background size 60 60 end\n"
