@@ -19,15 +19,21 @@ bool blank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 }  // namespace
 
 std::string format_text(const char* format, ...) {
-    const locale_t before = uselocale(c_locale());
-    va_list args, again;
+    va_list args;
     va_start(args, format);
+    std::string text = format_list(format, args);
+    va_end(args);
+    return text;
+}
+
+std::string format_list(const char* format, std::va_list args) {
+    const locale_t before = uselocale(c_locale());
+    va_list again;
     va_copy(again, args);
     const int length = std::vsnprintf(nullptr, 0, format, args);
     std::string text(length > 0 ? static_cast<size_t>(length) : 0, '\0');
     if (length > 0) std::vsnprintf(text.data(), text.size() + 1, format, again);
     va_end(again);
-    va_end(args);
     uselocale(before);
     return text;
 }

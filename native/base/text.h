@@ -1,6 +1,7 @@
 // Text and numbers, independent of the locale that the window layer sets.
 #pragma once
 
+#include <cstdarg>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -8,6 +9,7 @@
 
 // printf into a string, always with a point as decimal separator.
 [[gnu::format(printf, 1, 2)]] std::string format_text(const char* format, ...);
+[[gnu::format(printf, 1, 0)]] std::string format_list(const char* format, std::va_list args);
 
 // The whole text as a number: what strtod reads in the C locale, and nothing after it.
 std::optional<double> parse_number(std::string_view text);

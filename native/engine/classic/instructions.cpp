@@ -2,6 +2,8 @@
 #include <cstdarg>
 #include <cstdio>
 
+#include "base/log.h"
+#include "base/text.h"
 #include "engine/classic/classic.h"
 #include "engine/debug.h"
 #include "engine/record.h"
@@ -11,10 +13,10 @@ void classic_complain(classic_state& r, const char* format, ...) {
     r.reported[r.prev_pc] = true;
     std::va_list arguments;
     va_start(arguments, format);
-    std::vprintf(format, arguments);
+    const std::string what = format_list(format, arguments);
     va_end(arguments);
-    std::printf(" at %02o%03o\n", static_cast<unsigned>(r.prev_pc >> 8),
-                static_cast<unsigned>(r.prev_pc & 0xFF));
+    report_once(stdout, what + format_text(" at %02o%03o\n", static_cast<unsigned>(r.prev_pc >> 8),
+                                           static_cast<unsigned>(r.prev_pc & 0xFF)));
 }
 
 void classic_jsb(sim_handle& sim, classic_state& r, int word) {

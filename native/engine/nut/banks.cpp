@@ -1,6 +1,8 @@
 // ENBANK: which pages of memory follow when the firmware selects another bank.
 #include <cstdio>
 
+#include "base/log.h"
+#include "base/text.h"
 #include "engine/modules.h"
 #include "engine/nut/module_pages.h"
 #include "engine/nut/nut.h"
@@ -61,8 +63,8 @@ void op_enbank(sim_handle&, nut_reg& r, int word) {
         nut_select_bank(r, here, bank);
     else if (!r.reported[r.prev_pc]) {
         r.reported[r.prev_pc] = true;
-        std::fprintf(stderr, "bank %d select for page %x: nonexistent!\n", bank,
-                     static_cast<unsigned>(here));
+        report_once(stderr, format_text("bank %d select for page %x: nonexistent!\n", bank,
+                                        static_cast<unsigned>(here)));
     }
 }
 

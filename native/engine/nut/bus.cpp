@@ -2,16 +2,18 @@
 // selected; a RAM register at the same time is a conflict, which RAM wins.
 #include <cstdio>
 
+#include "base/log.h"
+#include "base/text.h"
 #include "engine/nut/nut.h"
 
 namespace {
 
-// A program that meets a fault meets it again and again: tell of it once an address.
+// A program that meets a fault meets it again and again.
 template <class... T>
 void report(nut_reg& r, const char* format, T... values) {
     if (r.reported[r.prev_pc]) return;
     r.reported[r.prev_pc] = true;
-    std::printf(format, values...);
+    report_once(stdout, format_text(format, values...));
 }
 
 void read_ram(nut_reg& r) {

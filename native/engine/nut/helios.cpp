@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "engine/nut/nut.h"
 #include "engine/printer_font.h"
 
@@ -146,9 +147,11 @@ bool helios_pertct_op(sim_handle&, nut_reg& r, chip& c, int word) {
     }
     if (r.reported[r.prev_pc]) return false;
     r.reported[r.prev_pc] = true;
-    if ((word & 0x3F) == 0x03) std::printf("Helios testing unknown flag %d\n", word >> 6);
-    std::fprintf(stderr, "fatal error: Helios unrecognized instruction %04x at addr %04x\n",
-                 static_cast<unsigned>(word), r.prev_pc);
+    if ((word & 0x3F) == 0x03)
+        report_once(stdout, format_text("Helios testing unknown flag %d\n", word >> 6));
+    report_once(stderr,
+                format_text("fatal error: Helios unrecognized instruction %04x at addr %04x\n",
+                            static_cast<unsigned>(word), r.prev_pc));
     return false;
 }
 

@@ -2,6 +2,8 @@
 // and so have memory, bus and keyboard.
 #include <cstdio>
 
+#include "base/log.h"
+#include "base/text.h"
 #include "engine/calcdef.h"
 #include "engine/instruction.h"
 #include "engine/nut/mnemonics.h"
@@ -11,7 +13,7 @@
 void bad_op(sim_handle&, nut_reg& r, int word) {
     if (r.reported[r.prev_pc]) return;
     r.reported[r.prev_pc] = true;
-    std::printf("illegal opcode %03x at %04x\n", word, r.prev_pc);
+    report_once(stdout, format_text("illegal opcode %03x at %04x\n", word, r.prev_pc));
 }
 
 namespace {

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "base/log.h"
+#include "base/text.h"
 #include "engine/calcdef.h"
 #include "engine/debug.h"
 #include "engine/lowpower/lowpower.h"
@@ -19,7 +20,7 @@ void woodstock_complain(sim_handle& sim, woodstock_state& r, const char* format,
     r.reported[r.prev_pc] = true;
     va_list args;
     va_start(args, format);
-    std::vprintf(format, args);
+    report_once(stdout, format_list(format, args));
     va_end(args);
     if (sim.on_trace) woodstock_print_state(sim);
 }

@@ -25,7 +25,6 @@ struct pick_state {
     int32_t cr_timer = 0;    // until the carriage takes characters again
     int32_t home_timer = 0;  // until the line is printed
     const char_gen* chargen = nullptr;
-    bool told_overflow = false;
 };
 
 const pick_state& pick_of(const void* data) { return *static_cast<const pick_state*>(data); }
@@ -102,11 +101,7 @@ void op_key(sim_handle&, woodstock_state& r, int) {
 }
 
 void store(pick& p, unsigned code) {
-    if (p.print_left == 0) {
-        if (!p.told_overflow) warning("PICK printer buffer overflow\n");
-        p.told_overflow = true;
-        return;
-    }
+    if (p.print_left == 0) return report_once(stderr, "warning: PICK printer buffer overflow\n");
     p.print_buffer[static_cast<size_t>(--p.print_left)] = static_cast<uint8_t>(code);
     p.cr_timer += cr_cycles;
     p.home_timer += home_cycles;
