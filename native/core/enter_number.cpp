@@ -3,6 +3,7 @@
 
 #include "core/app.h"
 #include "core/copies.h"
+#include "core/display_text.h"
 #include "core/keymap.h"
 #include "core/paste.h"
 #include "engine/record.h"
@@ -41,7 +42,7 @@ bool takes(const qdq_app& app, const Presses& before, const NumberEntry& number,
         if (!copy) return copy;
         press_all(*copy, before);
         press_all(*copy, entry.presses);
-        if (!shows(*copy, entry)) copy.reset();
+        if (!shows(qd_display_text(*copy), entry)) copy.reset();
         return copy;
     };
     if (other && !shown_by_copy(*other)) return false;
@@ -51,7 +52,7 @@ bool takes(const qdq_app& app, const Presses& before, const NumberEntry& number,
     const auto enter = enter_key(app);
     if (enter.empty()) return true;
     qd_press(*copy, enter);
-    return shows(*copy, number);
+    return shows(qd_display_text(*copy), number);
 }
 
 // ENTER would not end this, but be another function.
@@ -89,7 +90,7 @@ bool enter_number(qdq_app& app, const NumberEntry& number, std::string& error) {
     }
     press_all(app, *way);
     press_all(app, number.presses);
-    if (shows(app, number)) return true;
+    if (shows(qd_display_text(app), number)) return true;
     error = "The calculator did not take the whole number. Clear X, and paste again.";
     return false;
 }

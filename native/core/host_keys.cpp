@@ -67,7 +67,7 @@ const std::map<int, std::vector<std::string_view>>& meanings() {
         {f1 + 7, {"FIX"}},
         {f1 + 8, {"SCI"}},
         {f1 + 9, {"DSP"}},
-        {f1 + 10, {"BST"}},
+        {f1 + 10, {"BST", "CLR"}},
         {'a', {"A", "ALPHA", "ARC"}},
         {'b', {"BST", "BIN", "B"}},
         {'c', {"CHS", "C"}},

@@ -141,16 +141,17 @@ double value_of(uint64_t reg) {
 }
 
 // The display has a window of eight digits, and marks where there are more.
-bool shows_integer(std::string shown, std::string digits) {
+bool shows_integer(std::string_view shown, std::string digits) {
     constexpr size_t window = 8;
-    shown.erase(std::min(shown.rfind(' '), shown.size()));
-    std::erase(shown, '.');
-    for (char& c : shown) c = static_cast<char>(c >= 'a' ? c - 'a' + 'A' : c);
+    std::string seen;
+    for (const char c : trim(shown))
+        if (c != '.') seen += static_cast<char>(c >= 'a' ? c - 'a' + 'A' : c);
+    seen.erase(std::min(seen.rfind(' '), seen.size()));  // the radix
     if (digits.size() > window) digits.erase(0, digits.size() - window);
-    const auto start = [](const std::string& text) {
-        return std::min(text.find_first_not_of('0'), text.size() - 1);
+    const auto without_zeros = [](const std::string& text) {
+        return text.substr(std::min(text.find_first_not_of('0'), text.size()));
     };
-    return !shown.empty() && shown.substr(start(shown)) == digits.substr(start(digits));
+    return !seen.empty() && without_zeros(seen) == without_zeros(digits);
 }
 }  // namespace
 
@@ -178,11 +179,14 @@ std::optional<NumberEntry> plan_entry(const qdq_app& app, std::string_view text,
     return std::move(planner.plan);
 }
 
-bool shows(const qdq_app& app, const NumberEntry& number) {
-    const std::string shown = qd_display_value(app);
-    if (!number.digits.empty()) return shows_integer(shown, number.digits);
+bool shows(std::string_view display, const NumberEntry& number) {
+    if (!number.digits.empty()) return shows_integer(display, number.digits);
+    const std::string shown = value_of_display(display);
     std::string ignored;
     const auto value = qd_register_parse_real(shown, number.comma, ignored);
-    return value && std::abs(value_of(*value) - value_of(number.real)) <
-                        last_place(shown, number.comma ? ',' : '.') * 0.999999;
+    if (!value) return false;
+    // Digits that it does not show are cut off while they are typed, and rounded afterwards.
+    const double place = last_place(shown, number.comma ? ',' : '.'), is = value_of(*value),
+                 wanted = value_of(number.real), hidden = std::abs(wanted) - std::abs(is);
+    return is * wanted >= 0 && hidden > -0.500001 * place && hidden < 0.999999 * place;
 }

@@ -25,8 +25,8 @@ struct NumberEntry {
 // take.
 std::optional<NumberEntry> plan_entry(const qdq_app& app, std::string_view text,
                                       std::string& error);
-// The display shows this number, as far as it shows digits.
-bool shows(const qdq_app& app, const NumberEntry& number);
+// A display's text is this number, as far as it has digits.
+bool shows(std::string_view display, const NumberEntry& number);
 
 // Enters the number at once. Silent copies of the calculator find out which keys it takes now;
 // when none do, no key is pressed, and the error says why.

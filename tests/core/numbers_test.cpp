@@ -115,6 +115,40 @@ TEST(Numbers, AreIntegersInTheCalculatorsMode) {
     EXPECT_EQ(error, "The calculator is not in an integer mode.");
 }
 
+TEST(Numbers, AreKnownOnTheDisplay) {
+    const auto real = [](uint64_t value, bool comma = false) {
+        return NumberEntry{{}, value, comma, ""};
+    };
+    const auto integer = [](const char* digits) { return NumberEntry{{}, 0, false, digits}; };
+    const NumberEntry pi = real(0x03141592653000), tiny = real(0x91602000000981);
+    const struct {
+        const char* shown;
+        NumberEntry number;
+        bool same;
+    } cases[] = {
+        {" 3.141592653", pi, true},
+        {" 3.14        ", pi, true},
+        {" 3.           ", pi, true},
+        {" 3.15        ", pi, false},
+        {" 33.14       ", pi, false},
+        {" 3.14_       ", pi, true},
+        {" 3,1416      ", real(pi.real, true), true},
+        {"-1.602000-19", tiny, true},
+        {"-1.602    -19", tiny, true},
+        {" 1.602    -19", tiny, false},
+        {"  Error 0", real(0), false},
+        {"001-       5", real(0x05000000000000), false},  // in program mode
+        {" 0.00", real(0), true},
+        {"bEEF h", integer("BEEF"), true},
+        {"01010101 .b", integer("101010101"), true},  // its last eight digits
+        {"-128 d", integer("-128"), true},
+        {"0 o", integer("0"), true},
+        {"00FF h", integer("FF"), true},
+        {"FF h", integer("F"), false},
+    };
+    for (const auto& c : cases) EXPECT_EQ(shows(c.shown, c.number), c.same) << c.shown;
+}
+
 TEST(Numbers, LeaveTheDisplayAsTheyCanComeBack) {
     const std::pair<const char*, const char*> cases[] = {
         {"  1,234.50 ", "1,234.50"},
