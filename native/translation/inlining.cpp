@@ -87,7 +87,7 @@ void copy_routine(program_flow& flow, int call) {
         copy.width = 0;
     }
     // Where nobody else calls the routine, its label has no use.
-    const int routine = moved(flow[call].destination);
+    const int routine = flow[call].destination;
     const std::vector<int> started = entries(flow);
     const bool needed =
         std::count_if(flow.commands.begin(), flow.commands.end(),
@@ -121,6 +121,7 @@ std::optional<program_flow> fit_call_stack(const program_flow& flow, int calls,
         bool leaf = false;
         for (int i = 0; i < made.size(); i++) {
             if (made[i].kind != command_kind::call || depths[i] < calls) continue;
+            if (made[i].destination == nowhere) continue;  // whoever writes the program says so
             const int step = made[i].step + 1;
             if (depths[i] >= known)
                 return refuse(

@@ -2,10 +2,7 @@
 // ones as soon as they are there.
 #include "translation/hp41/translate.h"
 #include "translation/hp65/convert.h"
-#include "translation/recipes/arithmetic.h"
 
-[[gnu::weak]] substitute plan_arithmetic(const substitute_site&, std::string_view) { return {}; }
-[[gnu::weak]] substitute plan_rounding(const substitute_site&, int) { return {}; }
 [[gnu::weak]] std::optional<hp41_program> translate(const qd_program&, std::string_view,
                                                     const hp41_functions&,
                                                     translation_report& report) {

@@ -257,7 +257,7 @@ bool machine::test(const std::string& relation) {
 }
 
 // The number in I, or in R0, as a register or as a label.
-int machine::selected(bool for_label) {
+int machine::selected_by_i(bool for_label) {
     const bool r0 = name == "19c" || name == "29c";
     const decimal selector = registers[r0 ? 0 : machine_register::i];
     const int n = static_cast<int>(selector.whole().value());
@@ -285,7 +285,9 @@ int machine::register_number(const machine_step& step) {
         const int n = static_cast<int>(std::fabs(registers[step.operand].whole().value()));
         return n < 128 ? n : -1;
     }
-    return selected(false);
+    const int index = selected_by_i(false);
+    if (index >= 0) selected[index] = true;
+    return index;
 }
 
 event machine::run(int limit) {
@@ -540,7 +542,7 @@ struct step_functions {
             if (step.indirect)
                 label = m.name == "41cx"
                             ? static_cast<int>(m.registers[step.operand].whole().value())
-                            : m.selected(true);
+                            : m.selected_by_i(true);
             const bool from_top = m.name == "65" && what == "gsb";
             const int slot_from = m.at_end ? m.slot_start(m.slot_of(m.pc - 1)) : m.pc;
             int found = m.find_label(label, from_top ? 0 : slot_from);
@@ -738,6 +740,8 @@ struct step_functions {
             result = v * 180 / pi;
         else if (what == "->rad")
             result = v * pi / 180;
+        else if (what == "n!" && v > 69)
+            return m.fail(event_kind::unsupported, "overflow"), true;
         else if (what == "n!")
             result = v >= 0 && x == x.whole() ? std::tgamma(v + 1) : NAN;
         // The HP-65 reads and writes angles in its angle mode.

@@ -62,6 +62,7 @@ public:
     decimal x, y, z, t, last_x;
     std::array<decimal, 128> registers{};
     std::array<bool, 64> flags{};
+    std::array<bool, 128> selected{};  // registers that I has selected
     bool lift = true;
     // Whether pauses, printing and clearing turn the stack lift on. Prove with both: the manuals do
     // not say it of every model.
@@ -97,7 +98,7 @@ private:
     void call(int step);
     void return_from_call();
     int find_label(int label, int from) const;
-    int selected(bool for_label);
+    int selected_by_i(bool for_label);
     int register_number(const machine_step& step);
     void statistics(const machine_step& step);
     void finance(const machine_step& step);

@@ -30,20 +30,25 @@ std::string label_text(int label) {
 // What the source can do, read from its steps.
 struct survey {
     std::set<int> registers, flags, labels;
+    std::set<int> named;  // registers, apart from those that only I can select
     bool statistics = false;
 
     survey(const machine& source, const qd_program& program) {
         const bool topcat = program.model == "67" || program.model == "97";
         bool letters = false;
-        for (const machine_step& step : source.program()) {
+        size_t next = 0;
+        for (size_t i = 0; i < source.program().size(); i++) {
+            const machine_step& step = source.program()[i];
+            if (i < next) continue;  // inside a command
+            next = i + std::max(step.width, 1);
             const std::string& what = step.what;
             if (has_word("sto rcl x<>reg isz dsz isg dse", what)) note(step, topcat);
-            if (what == "dsz65") registers.insert(8);
+            if (what == "dsz65") registers.insert(8), named.insert(8);
             if (has_word("sum+ sum- clsum mean sdev lr yhat xhat corr yhat,r xhat,r rclsum",
                          what)) {
                 statistics = true;
                 for (const int index : source.sum_registers())
-                    if (index >= 0) registers.insert(index);
+                    if (index >= 0) registers.insert(index), named.insert(index);
             }
             if (what == "sf" || what == "cf" || what == "fs?" || what == "fc?")
                 flags.insert(step.operand);
@@ -62,7 +67,10 @@ struct survey {
 private:
     void note(const machine_step& step, bool topcat) {
         if (!step.indirect) {
-            if (step.operand < machine_register::further) registers.insert(step.operand);
+            if (step.operand >= 0 && step.operand < machine_register::further) {
+                registers.insert(step.operand);
+                named.insert(step.operand);
+            }
             return;
         }
         for (int i = 0; i < 10; i++) registers.insert(i);
@@ -77,6 +85,7 @@ struct places {
     std::function<bool(machine&, int)> flag;  // its state
     std::function<void(machine&, int, bool)> set_flag;
     std::function<bool(machine&, const std::string&)> start;  // "": at the top
+    bool ends_differ = false;                                 // as the translation says in a note
 };
 
 class pair_of_machines {
@@ -116,6 +125,7 @@ public:
             if (seen.kind != event_kind::stop || !result.difference.empty()) break;
             result.stops++;
             result.difference = compare();
+            if (at.ends_differ && seen.why != "R/S") break;
             if (random() % 2) {
                 const char* key = NUMBERS[random() % std::size(NUMBERS)];
                 source.key(key);
@@ -134,10 +144,12 @@ private:
 
     // Until both stop. What the source shows on its way, the other shows, too, or stops for.
     event next(proof& result) {
-        while (true) {
-            const event a = source.run();
+        for (int shows = 0;; shows++) {
+            if (shows == 50) return {event_kind::endless, {}, "never stops showing"};
+            const event a = source.run(proof_patience);
             if (a.kind == event_kind::unsupported || a.kind == event_kind::endless) return a;
-            const event b = target.run(400000);
+            if (a.kind == event_kind::error && a.why == "no such register") return a;
+            const event b = target.run(20 * proof_patience);
             const bool shown = a.kind == event_kind::show &&
                                (b.kind == event_kind::show || b.kind == event_kind::stop);
             if (b.kind == event_kind::unsupported)
@@ -162,7 +174,7 @@ private:
                 return differs(name, source.*place, target.*place);
         for (const int index : uses.registers) {
             const std::string name = at.memory(index);
-            if (name.empty()) continue;
+            if (name.empty() || (!uses.named.contains(index) && !source.selected[index])) continue;
             const decimal a = source.memory(register_text(index)), b = target.memory(name);
             if (!nearly_equal(a, b)) return differs("R" + register_text(index), a, b);
         }
@@ -239,9 +251,17 @@ qd_program laid_out_behind(std::string_view model, const command_sequence& subst
 proof prove_same(const qd_program& source, const qd_program& translation, unsigned seed) {
     const translation_marks& marks = translation.translation;
     places at;
+    at.ends_differ = translation.warning.find("after the program ends") != std::string::npos;
     at.memory = [&](int index) -> std::string {
         if (index < 26 && !marks.register_redirects[index].empty())
             return marks.register_redirects[index];
+        // Another one took its place, so the program does not use it.
+        for (const std::string& moved : marks.register_redirects)
+            if (moved == register_text(index)) return "";
+        const std::array<int, 6>&sums = machine_model_of(source.model)->sums,
+                              &others = machine_model_of(translation.model)->sums;
+        for (int i = 0; i < 6; i++)
+            if (sums[i] == index && others[i] < 0) return "";  // a sum that the other does not keep
         // No mark says where the second bank went.
         const bool topcat = translation.model == "67" || translation.model == "97";
         return index < 26 || topcat ? register_text(index) : "";

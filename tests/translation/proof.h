@@ -27,6 +27,9 @@ struct proof {
 // listing.
 proof prove_same(const qd_program& source, const qd_program& translation, unsigned seed = 1);
 
+// Steps after which a source counts as one that never stops.
+inline int proof_patience = 20000;
+
 // The same with an HP-41 program. `place` says where a register of the source lies, "12" for R12,
 // and nothing for one that need not be compared; empty: where they lie by default. Letters begin at
 // the labels 10 to 19.

@@ -67,9 +67,11 @@ std::string command_writer::renamed(const source_command& command) const {
     const std::string& name = command.name;
     if (const register_command on = register_used(command); access_of(on.operation))
         return direct_command(on.operation, homes.map[on.index]);
+    // It counts in the register that the target counts in.
     const bool r0 = selects_through_r0(program.model), target_r0 = selects_through_r0(model);
-    if (r0 && !target_r0 && (name == "ISZ" || name == "DSZ")) return name + "I";
-    if (!r0 && target_r0 && (name == "ISZI" || name == "DSZI")) return name.substr(0, 3);
+    const bool there = homes.map[r0 ? 0 : register_index::i] == (target_r0 ? 0 : register_index::i);
+    if (there && r0 && !target_r0 && (name == "ISZ" || name == "DSZ")) return name + "I";
+    if (there && !r0 && target_r0 && (name == "ISZI" || name == "DSZI")) return name.substr(0, 3);
     return name;
 }
 
@@ -216,6 +218,8 @@ substitute command_writer::substitute_for(int index, const std::string& name) {
         const int digits = fixed_digits(displays[index]);
         return digits < 0 ? substitute() : plan_rounding(site(index), digits);
     }
+    if (const register_command on = register_used(flow[index]); access_of(on.operation))
+        return plan_storage(site(index), on.operation, homes.map[on.index]);
     return plan_arithmetic(site(index), name);
 }
 
@@ -223,6 +227,12 @@ written_command command_writer::write(int index) {
     const source_command& command = flow[index];
     written_command made(catalog);
     std::string name = renamed(command);
+    if (const register_command on = register_used(command);
+        access_of(on.operation) && homes.map[on.index] >= register_index::secondary) {
+        made.commands.add(on.operation, homes.map[on.index]);
+        if (!made.commands.complete()) made.lacking = command.text;
+        return made;
+    }
     if (name == "CLREG" || name == "CL.R" || name == "CLSIGMA") return write_clearing(index, name);
     if (sets_display(name)) name = display_command(index, name, made);
     if (!made.refused.empty()) return made;

@@ -100,7 +100,9 @@ private:
         const int home = target_r0 ? 0 : register_index::i;
         const uint32_t accesses =
             usage.access[index] | register_access::store | register_access::recall;
-        if (can_address(catalog, accesses, home) && (home == index || !uses(home))) {
+        // When R0 is selected it must be there, and not be what selects.
+        const bool possible = home == index || (!uses(home) && !(selected & 1));
+        if (can_address(catalog, accesses, home) && possible) {
             homes.index_in_r0 = home != index;
             put(index, home);
             return true;
@@ -151,14 +153,17 @@ private:
             if (uses(n + register_index::secondary) && !(settled >> (n + 10) & 1) &&
                 fits(n + register_index::secondary, n + 10))
                 put(n + register_index::secondary, n + 10);
+        // Best where all operations are there; the others can be made of STO and RCL.
+        for (const bool all : {true, false})
+            for (int i = 0; i < register_index::count; i++) {
+                if (!uses(i) || settled & bit(i)) continue;
+                if (!all) usage.access[i] = register_access::store | register_access::recall;
+                int home = all || homes.taken & bit(i) || !fits(i, i) ? 0 : i;
+                while (home < homes.limit && (homes.taken & bit(home) || !fits(i, home))) home++;
+                if ((home < homes.limit || home == i) && !(selected >> i & 1)) put(i, home);
+            }
         for (int i = 0; i < register_index::count; i++) {
             if (!uses(i) || settled & bit(i)) continue;
-            int home = 0;
-            while (home < homes.limit && (homes.taken & bit(home) || !fits(i, home))) home++;
-            if (home < homes.limit && !(selected >> i & 1)) {
-                put(i, home);
-                continue;
-            }
             return refuse(format_text(
                 "There is no free target register for R%s with all of its storage operations.",
                 register_name(i).c_str()));

@@ -29,14 +29,21 @@ public:
           out(catalog) {}
 
     std::optional<qd_program> run(int register_limit) {
-        if (!settle_returns(flow, model))
-            notes.emplace_back("Pressing R/S after the program ends can start it from the top.");
+        bool ends = settle_returns(flow, model);
         runs = contexts_of(flow);
         states = entry_states(flow);
         choose_commands();
+        ends &= natural_end == nowhere || ends_alike(flow, runs, natural_end, model);
+        if (!ends)
+            notes.emplace_back("Pressing R/S after the program ends can start it from the top.");
         auto homes = find_homes(source, flow, model, register_limit, report);
         if (!homes || !check_branches() || !write_commands(*homes)) return {};
         assemble();
+        // A key must lead to some step.
+        if (numbers && starts_at_end()) {
+            natural_end = nowhere;
+            assemble();
+        }
         if (!check_numbers()) return {};
         if (lift_lost >= 0)
             return refuse(
@@ -143,6 +150,7 @@ private:
     // Tests that skip one step stay as they are where a single step follows; the others jump. Each
     // jump can need a label, which makes a test before it jump, too.
     void assemble() {
+        find_keyed();
         skipping.assign(flow.size(), false);
         for (int i = 0; i < flow.size(); i++)
             skipping[i] =
@@ -151,6 +159,13 @@ private:
                 flow[i].next == following(i) && flow[i].skip == following(following(i));
         do write_all();
         while (!check_skips());
+    }
+
+    bool starts_at_end() const {
+        for (const auto& [place, label] : entry_places)
+            if (place < flow.size() && width_between(starts[place], out.items().size()) == 0)
+                return true;
+        return width_between(0, out.items().size()) == 0;
     }
 
     void write_all() {
@@ -175,7 +190,8 @@ private:
         const source_command& command = flow[i];
         if (i == natural_end) return;
         const bool joins = states[i] & entry_state::goes_on && begins_with_number(pieces[i]);
-        if (joins || (keyed_before(i) && model.starts_with("25"))) separate();
+        const bool number = number_entry_step(command.name);
+        if (joins || (number && keyed[i] && model.starts_with("25"))) separate();
         switch (command.kind) {
             case command_kind::jump:
                 return write_jump(command);
@@ -198,9 +214,7 @@ private:
                 break;
             default:
                 if (command.can_skip()) return write_test(i);
-                if (pieces[i].commands.empty() && states[i] & entry_state::goes_on &&
-                    number_follows(i))
-                    separate();
+                if (pieces[i].commands.empty()) keep_numbers_apart(i);
                 if (!pieces[i].idle || states[i] != entry_state::pushes)
                     out.add(pieces[i].commands);
                 if (pieces[i].recipe) repair_lift(i, command.next);
@@ -257,7 +271,9 @@ private:
         const int index = static_cast<int>(&command - flow.commands.data());
         if (to.implied() && to.next == 0 && to.kind == command_kind::stop && stops_at_top(index))
             out.add("RTN");
-        else if (command.width > 0 || command.destination != following(index))
+        else if (passes_by(command))
+            keep_numbers_apart(index);
+        else
             out.jump(command.destination);
     }
 
@@ -309,21 +325,48 @@ private:
     }
 
     // The user can have keyed a number right before this one.
-    bool keyed_before(int i) const {
-        if (!number_entry_step(flow[i].name)) return false;
-        const std::vector<int> first = entries(flow);
-        if (std::find(first.begin(), first.end(), i) != first.end()) return true;
-        for (int from = 0; from < flow.size(); from++)
-            if (written[from] && flow[from].next == i &&
-                (flow[from].kind == command_kind::stop || flow[from].kind == command_kind::ret))
-                return true;
-        return false;
+    void find_keyed() {
+        keyed.assign(flow.size(), false);
+        std::vector<int> open = entries(flow);
+        for (int i = 0; i < flow.size(); i++)
+            if (written[i] &&
+                (flow[i].kind == command_kind::stop || flow[i].kind == command_kind::ret))
+                open.push_back(flow[i].next);
+        while (!open.empty()) {
+            const int i = open.back();
+            open.pop_back();
+            if (i < 0 || keyed[i]) continue;
+            keyed[i] = true;
+            if (is_silent(i))
+                open.push_back(passes_by(flow[i]) ? flow[i].destination : flow[i].next);
+        }
     }
 
-    bool number_follows(int i) const {
-        for (i = following(i); i < flow.size(); i = following(i))
-            if (!pieces[i].commands.empty() || flow[i].kind != command_kind::plain) break;
-        return i < flow.size() && number_entry_step(flow[i].name);
+    // Nothing is written for it.
+    bool is_silent(int i) const {
+        return passes_by(flow[i]) ||
+               (pieces[i].commands.empty() &&
+                (flow[i].kind == command_kind::plain || flow[i].kind == command_kind::label));
+    }
+
+    // A jump of our own that leads to the next command.
+    bool passes_by(const source_command& command) const {
+        const int index = static_cast<int>(&command - flow.commands.data());
+        return command.kind == command_kind::jump && command.width == 0 &&
+               command.destination == following(index);
+    }
+
+    // Nothing is written for this command, which ended a number.
+    void keep_numbers_apart(int i) {
+        if (!(states[i] & entry_state::goes_on)) return;
+        for (i = following(i); i < flow.size(); i = following(i)) {
+            const bool silent =
+                passes_by(flow[i]) ||
+                (pieces[i].commands.empty() &&
+                 (flow[i].kind == command_kind::plain || flow[i].kind == command_kind::label));
+            if (!silent) break;
+        }
+        if (i < flow.size() && number_entry_step(flow[i].name)) separate();
     }
 
     std::set<int> jumped_to() const {
@@ -370,7 +413,7 @@ private:
         const std::set<int> jumped = jumped_to();
         for (int i = 0; i < flow.size(); i++) {
             if (!written[i] || !number_entry_step(flow[i].name)) continue;
-            if (source.model.starts_with("25") && !model.starts_with("25") && keyed_before(i)) {
+            if (source.model.starts_with("25") && !model.starts_with("25") && keyed[i]) {
                 refuse(report, refusal::number_entry, step_of(i),
                        format_text("Step %d goes on with a number that the user keys before it. No "
                                    "other calculator does that.",
@@ -388,12 +431,13 @@ private:
 
     // Keys that start a program in its source start it with another label, or at a step.
     void note_entries() {
+        std::set<std::string> known;  // a key finds the first label of its name
         for (const int i : entries(flow)) {
             if (flow[i].kind != command_kind::label && source.model != "95c") continue;
             const std::string label =
                 source.model == "95c" ? std::string(1, flow[i].slot) : flow[i].name.substr(3);
             const bool kept = source.model != "95c" && !numbers && !pieces[i].commands.empty();
-            if (!kept) entry_places[i] = label;
+            if (known.insert(label).second && !kept) entry_places[i] = label;
         }
     }
 
@@ -448,6 +492,7 @@ private:
     run_contexts runs;
     std::vector<unsigned> states;  // of number entry, before each command
     std::vector<bool> written;
+    std::vector<bool> keyed;  // right behind the keyboard
     std::vector<written_command> pieces;
     std::vector<bool> skipping;  // tests that skip by themselves
     int natural_end = nowhere;   // the implied command that the target does by itself

@@ -3,9 +3,12 @@
 
 #include "translation/recipes/site.h"
 
-// X^2, PI, ABS, INT, FRAC, %, DELTA%, %T, RUP, RDOWN, CLSTK, H.MS+, H.MS- and whatever else can be
-// made of what the target has.
+// X^2, PI, ABS, %, DELTA%, %T, RUP, CLSTK, FACT and whatever else can be made of what the target
+// has.
 substitute plan_arithmetic(const substitute_site& site, std::string_view name);
 
 // RND with this many digits in FIX.
 substitute plan_rounding(const substitute_site& site, int digits);
+
+// Arithmetic on a register that the target can only store and recall: "STO+", "RCL*" or "X<>".
+substitute plan_storage(const substitute_site& site, std::string_view operation, int index);

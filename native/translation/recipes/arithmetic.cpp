@@ -1,0 +1,195 @@
+#include "translation/recipes/arithmetic.h"
+
+#include "listing/words.h"
+#include "translation/names.h"
+#include "translation/recipes/tests.h"
+
+namespace {
+
+using namespace register_access;
+
+// A function of X, written with as little of the stack as possible: X waits in a register, storage
+// arithmetic works on another one, and CLX makes room for each value without a push.
+class function_writer {
+public:
+    explicit function_writer(const substitute_site& where)
+        : site(where), inner(where), made(where.target) {}
+
+    int take(uint32_t accesses = store | recall) { return inner.free.take(accesses); }
+    bool live(int mask) const { return site.live_after & mask; }
+
+    function_writer& add(std::string_view names) {
+        made.add(names);
+        return *this;
+    }
+    function_writer& add(std::string_view operation, int index) {
+        made.add(operation, index);
+        return *this;
+    }
+    // In place of X.
+    function_writer& put(int index) { return add("CLX").add("RCL", index); }
+
+    // X waits where LAST X can be made of it.
+    void begin() {
+        x = take();
+        add("STO", x);
+    }
+
+    // Commands between these push once, which T would not survive.
+    void save_t() {
+        if (!live(stack_mask::t)) return;
+        t = take();
+        add("RDOWN RDOWN RDOWN").add("STO", t).add("RDOWN");
+    }
+    void restore_t() {
+        if (live(stack_mask::t)) add("RCL", t).add("RDOWN");
+    }
+
+    // The result is in X. LAST X gets what X was, from a function that takes any number.
+    substitute finish() {
+        if (live(stack_mask::last_x)) {
+            const int result = take();
+            const char* harmless = "SIN";
+            for (const char* name : {"INT", "ABS", "FRAC"})
+                if (site.target.has(name)) harmless = name;
+            add("STO", result).put(x).add(harmless).put(result);
+        }
+        return possible ? finished(made) : substitute();
+    }
+
+    void ask(std::string_view test, int otherwise) {
+        const substitute asked = plan_test(inner, test);
+        if (asked) made.add(*asked, otherwise);
+        possible &= asked.has_value();
+    }
+
+    command_sequence& sequence() { return made; }
+    int x = -1;
+
+private:
+    const substitute_site& site;
+    substitute_site inner;
+    command_sequence made;
+    int t = -1;
+    bool possible = true;
+};
+
+std::string digits(std::string_view number) {
+    std::string keys;
+    for (const char key : number) keys += key == 'E' ? std::string("EEX ") : std::string{key, ' '};
+    return keys;
+}
+
+substitute square(function_writer w) {
+    w.save_t();
+    w.add("ENTER *");
+    w.restore_t();
+    return finished(w.sequence());
+}
+
+substitute magnitude(function_writer w) {
+    w.begin();
+    const int done = w.sequence().new_place();
+    w.ask("X<0?", done);
+    w.add("CHS").sequence().mark(done);
+    return w.finish();
+}
+
+// X times a over b.
+substitute scaled(function_writer w, std::string_view by, std::string_view over) {
+    w.begin();
+    const int result = w.take(store | recall | store_times | store_divide);
+    w.add("STO", result).add("CLX").add(by).add("STO*", result);
+    w.add("CLX").add(over).add("STO/", result).put(result);
+    return w.finish();
+}
+
+// Y stays, so it waits in a register while the stack drops.
+substitute percentage(function_writer w, std::string_view name) {
+    w.begin();
+    const int y = w.take();
+    w.add("X<>Y").add("STO", y);
+    if (name == "%") w.add("* 1 EEX 2 /");
+    if (name == "%T") w.add("/ 1 EEX 2 *");
+    if (name == "DELTA%") w.add("-").add("RCL", y).add("/ 1 EEX 2 *");
+    w.add("RCL", y).add("X<>Y");
+    return w.finish();
+}
+
+// A product from n down to 1. The roots stop the program for what has no factorial.
+substitute factorial(function_writer w) {
+    w.begin();
+    const int n = w.take(store | recall | store_minus),
+              product = w.take(store | recall | store_times);
+    const int again = w.sequence().new_place(), end = w.sequence().new_place();
+    w.add("STO", n).add("SQRT").put(n).add("FRAC CHS SQRT CLX 1").add("STO", product);
+    w.sequence().mark(again);
+    w.put(n);
+    w.ask("X!=0?", end);
+    w.add("STO*", product).add("CLX 1").add("STO-", n).sequence().jump(again).mark(end);
+    w.put(product);
+    return w.finish();
+}
+
+}  // namespace
+
+substitute plan_arithmetic(const substitute_site& site, std::string_view name) {
+    const function_writer w(site);
+    command_sequence plain(site.target);
+    if (name == "X^2") return square(w);
+    if (name == "ABS") return magnitude(w);
+    if (name == "FACT") return factorial(w);
+    if (name == "D->R") return scaled(w, "PI", "1 8 0");
+    if (name == "D<-R") return scaled(w, "1 8 0", "PI");
+    if (has_word("% %T DELTA%", name)) return percentage(w, name);
+    if (name == "RUP") return finished(plain.add("RDOWN RDOWN RDOWN"));
+    if (name == "CLSTK") return finished(plain.add("CLX ENTER ENTER ENTER"));
+    // The pair ends the number, which the next digits would go on with.
+    if (name == "PI") return finished(plain.add(digits("3.141592654")).add("X<>Y X<>Y"));
+    return {};
+}
+
+substitute plan_rounding(const substitute_site& site, int places) {
+    function_writer w(site);
+    const std::string shift = "1 EEX " + std::to_string(places);
+    const std::string limit = "1 EEX " + std::to_string(9 - places);
+    w.begin();
+    w.save_t();
+    const int size = w.take(store | recall | store_times | store_plus | store_divide);
+    const int small = w.sequence().new_place(), sign = w.sequence().new_place(),
+              end = w.sequence().new_place();
+    // Above the limit there are no digits to lose.
+    w.add("ABS").add("STO", size).add(limit);
+    w.ask("X<=Y?", small);
+    w.add("RDOWN").put(w.x).sequence().jump(end).mark(small);
+    w.add("CLX").add(shift).add("STO*", size).add("CLX . 5").add("STO+", size);
+    w.put(size).add("INT").add("STO", size).add("CLX").add(shift).add("STO/", size);
+    w.add("RDOWN").put(w.x);
+    w.ask("X<0?", sign);
+    w.put(size).add("CHS").sequence().jump(end).mark(sign);
+    w.put(size).sequence().mark(end);
+    w.restore_t();
+    return w.finish();
+}
+
+substitute plan_storage(const substitute_site& site, std::string_view operation, int index) {
+    function_writer w(site);
+    if (operation == "X<>") {
+        const int x = w.take(), old = w.take();
+        w.add("STO", x).put(index).add("STO", old).put(x).add("STO", index).put(old);
+        return finished(w.sequence());
+    }
+    const uint32_t arithmetic = access_of("STO" + std::string(operation.substr(3)));
+    if (operation.size() != 4 || !arithmetic) return {};
+    if (operation.starts_with("RCL")) {
+        w.begin();
+        const int result = w.take(store | recall | arithmetic);
+        w.add("STO", result).put(index).add("STO" + std::string(operation.substr(3)), result);
+        w.put(result);
+        return w.finish();
+    }
+    const int x = w.take(), result = w.take(store | recall | arithmetic);
+    w.add("STO", x).put(index).add("STO", result).put(x).add(operation, result);
+    w.put(result).add("STO", index).put(x);
+    return finished(w.sequence());
+}

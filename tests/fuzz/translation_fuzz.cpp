@@ -1,0 +1,249 @@
+// Makes programs of every model, translates them for every other, and runs both side by side. A
+// translation that does not do what its source does is printed, as short as it can be made.
+//
+//   fuzz_translation SECONDS [FIRST [MODEL [TARGET]]]   tries the inputs from number FIRST on
+//
+// One input in eight is no program at all, but any steps: codes that no key has, branches to
+// nowhere.
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <random>
+#include <set>
+
+#include "../translation/proof.h"
+#include "listing/catalogue.h"
+#include "listing/profiles.h"
+#include "listing/words.h"
+#include "translation/catalog.h"
+#include "translation/translate.h"
+
+namespace {
+
+const std::vector<std::string_view> SOURCES =
+    words("25 33e 38c 55 10c 12c 19c 29c 67 97 95c 34c 11c 15c 16c");
+const std::vector<std::string_view> TARGETS =
+    words("25 33e 38c 55 10c 12c 19c 29c 67 97 95c 34c 11c 15c 16c");
+
+using random_numbers = std::mt19937;
+
+std::string_view one_of(std::string_view list, random_numbers& random) {
+    const auto all = words(list);
+    return all[random() % all.size()];
+}
+
+class writer {
+public:
+    writer(std::string_view source_model, random_numbers& numbers)
+        : model(source_model), random(numbers), catalog(catalog_of(source_model)) {}
+
+    qd_program program() {
+        size = 6 + random() % 30;
+        const bool letters = catalog.has("LBLA") && random() % 3;
+        if (!qd_program_step_targets(model)) define(letters ? "A" : "1");
+        while (steps.size() < size) something();
+        add(random() % 2 ? "RTN" : "R/S");
+        // A routine for each label that has none yet.
+        for (const std::string& label : std::set<std::string>(wanted)) {
+            if (defined.contains(label) || !define(label)) continue;
+            in_routine = true;
+            for (int i = random() % 5; i >= 0; i--) something();
+            add(random() % 4 ? "RTN" : "R/S");
+        }
+        qd_program made;
+        made.model = model;
+        made.steps = steps;
+        for (size_t i = 0; i < made.steps.size(); i++) made.steps[i].line = static_cast<int>(i) + 1;
+        return made;
+    }
+
+private:
+    bool add(std::string_view name) {
+        const catalog_command* command = catalog.find(name);
+        if (!command) return false;
+        steps.insert(steps.end(), command->steps.begin(), command->steps.end());
+        return true;
+    }
+
+    void number() {
+        for (unsigned digits = 1 + random() % 2; digits > 0; digits--)
+            add(one_of("1 2 3 5 0 7", random));
+        if (random() % 8 == 0) add("CHS");
+    }
+
+    bool define(const std::string& label) {
+        if (defined.contains(label) && random() % 10) return true;
+        defined.insert(label);
+        return add("LBL" + label);
+    }
+
+    void branch(const char* how) {
+        std::string name = how;
+        if (qd_program_step_targets(model))
+            name += "@" + std::to_string(random() % (size + 1));
+        else
+            name += one_of(name == "GSB" ? "4 5 C" : "1 2 3 A B", random);
+        if (add(name) && !name.ends_with('@')) wanted.insert(name.substr(3));
+    }
+
+    void something() {
+        static constexpr const char* USUAL =
+            "+ - * / ENTER CLX X<>Y RDOWN LASTX CHS INV SQRT X^2 INT FRAC ABS SIN LN E^X % DELTA% "
+            "PI RUP Y^X RND H<-H.MS H->H.MS FACT CLREG CLSTK NOP";
+        static constexpr const char* TESTS =
+            "X=0? X!=0? X<0? X>0? X<=Y? X>Y? X=Y? X!=Y? X<Y? X>=Y? X>=0? X<=0? F0? F1? F2? DSZI "
+            "ISZI "
+            "DSZ ISZ DSEI ISGI";
+        switch (random() % 16) {
+            case 0:
+            case 1:
+            case 2:
+                return number();
+            case 3:
+            case 4:
+                add(std::string(one_of("STO RCL RCL STO+ STO- STO*", random)) +
+                    std::string(one_of("0 1 2 3 A .1 I 7", random)));
+                return;
+            case 5:
+            case 6:
+                add(one_of(TESTS, random));
+                return something();
+            case 7:
+                return branch("GTO");
+            case 8:
+                if (!in_routine) branch("GSB");
+                return;
+            case 9:
+                if (!qd_program_step_targets(model))
+                    define(std::string(one_of("1 2 3 A B C", random)));
+                return;
+            case 10:
+                add(one_of("SF0 CF0 SF1 CF1 SF2 CF2 FIX2 FIX4 DSP3 FIX SCI4 DEG RAD", random));
+                return;
+            case 11:
+                add(one_of("R/S RTN PSE PRTX SIGMA+ MEAN P<>S STO(I) RCL(I)", random));
+                return;
+            default:
+                add(one_of(USUAL, random));
+        }
+    }
+
+    std::string_view model;
+    random_numbers& random;
+    const command_catalog& catalog;
+    std::vector<qd_program_step> steps;
+    std::set<std::string> wanted, defined;  // labels
+    size_t size = 0;
+    bool in_routine = false;
+};
+
+qd_program any_steps(std::string_view model, random_numbers& random) {
+    qd_program program;
+    program.model = model;
+    const auto& all = qd_progmem_mnemonic_catalog(model);
+    for (unsigned left = random() % 512; left > 0; left--) {
+        qd_program_step step = all[random() % all.size()];
+        if (random() % 50 == 0) step.codes = {std::to_string(random() % 100)};
+        program.steps.push_back(step);
+    }
+    return program;
+}
+
+std::string text_of(const qd_program& program) {
+    std::string text;
+    for (const qd_program_step& step : program.steps)
+        text += (text.empty() ? "" : " | ") + qd_progmem_mnemonic_label(program.model, step);
+    return text;
+}
+
+struct outcome {
+    bool translated = false;
+    std::string message, difference;
+    qd_program made;
+    int stops = 0;
+};
+
+outcome compare(const qd_program& source, std::string_view target, bool run) {
+    outcome found;
+    found.made = source;
+    translation_report report;
+    found.translated = qd_program_translate(found.made, target, report);
+    found.message = report.message;
+    if (!found.translated && report.message.empty()) found.difference = "refused without a word";
+    if (!found.translated && found.made != source) found.difference = "changed though refused";
+    if (!found.translated || !run) return found;
+    const proof same = prove_same(source, found.made);
+    found.difference = same.difference;
+    found.stops = same.stops;
+    return found;
+}
+
+// The shortest program that still shows a difference.
+qd_program shortened(qd_program program, std::string_view target) {
+    for (bool shorter = true; shorter;) {
+        shorter = false;
+        for (size_t i = 0; i < program.steps.size(); i++) {
+            qd_program less = program;
+            less.steps.erase(less.steps.begin() + i);
+            if (compare(less, target, true).difference.empty()) continue;
+            program = less;
+            shorter = true;
+            break;
+        }
+    }
+    return program;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    const int seconds = count > 1 ? std::atoi(arguments[1]) : 10;
+    unsigned number = count > 2 ? std::atoi(arguments[2]) : 0;
+    const std::string only_source = count > 3 ? arguments[3] : "",
+                      only = count > 4 ? arguments[4] : "";
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+    proof_patience = 1000;
+    int translated = 0, refused = 0, different = 0;
+    std::map<std::string, int> reasons, examples;
+    const auto must_arrive = [](std::string_view from, std::string_view to) {
+        return has_word(from == "12c" || from == "38c" ? "12c 38c"
+                        : has_word("25 33e 55 10c 95c 19c 29c 67 97 34c 11c 15c", from)
+                            ? "67 97 19c 29c 95c 34c 11c 15c"
+                            : "",
+                        to);
+    };
+    for (; std::chrono::steady_clock::now() < end && different < 12; number++) {
+        random_numbers random(number);
+        const std::string_view model = only_source.empty() ? SOURCES[random() % SOURCES.size()]
+                                                           : std::string_view(only_source);
+        const bool program = random() % 8 != 0;
+        const qd_program source =
+            program ? writer(model, random).program() : any_steps(model, random);
+        for (const std::string_view target : TARGETS) {
+            if (target == model || (!only.empty() && target != only)) continue;
+            const outcome found = compare(source, target, program);
+            found.translated ? translated++ : refused++;
+            if (!found.translated && program && must_arrive(model, target)) {
+                std::string reason = found.message.substr(0, found.message.find("(step"));
+                std::erase_if(reason, is_digit);
+                if (reasons[reason]++ == 0) examples[reason] = number;
+            }
+            if (found.difference.empty()) continue;
+            different++;
+            const qd_program less = program ? shortened(source, target) : source;
+            const outcome shown = compare(less, target, program);
+            std::printf("%u: %s for the %s: %s\n  %s\n  %s\n", number, std::string(model).c_str(),
+                        std::string(target).c_str(), shown.difference.c_str(),
+                        text_of(less).c_str(), text_of(shown.made).c_str());
+        }
+    }
+    std::printf("up to %u: %d translated, %d refused, %d differ\n", number, translated, refused,
+                different);
+    std::multimap<int, std::string, std::greater<>> by_number;
+    for (const auto& [reason, times] : reasons) by_number.emplace(times, reason);
+    int lines = 0;
+    for (const auto& [times, reason] : by_number)
+        if (lines++ < 25) std::printf("%6d %s (%d)\n", times, reason.c_str(), examples[reason]);
+    return different > 0;
+}
