@@ -46,8 +46,12 @@ void CodeList::show(const QList<Row>& rows, std::optional<Position> current) {
         for (const Row& row : rows)
             addTopLevelItem(new QTreeWidgetItem({"", row.place, row.text, row.codes}));
     }
-    for (int n = 0; n < shown.size(); ++n)
-        topLevelItem(n)->setText(0, marker(current == shown[n].at, shown[n].mark));
+    for (int n = 0; n < shown.size(); ++n) {
+        const bool here = current == shown[n].at;
+        topLevelItem(n)->setText(0, marker(here, shown[n].mark));
+        if (here && current != standing) scrollToItem(topLevelItem(n));
+    }
+    standing = current;
 }
 
 void CodeList::select(std::optional<Position> position) {

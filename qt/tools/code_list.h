@@ -37,6 +37,7 @@ signals:
 
 private:
     QList<Row> shown;
+    std::optional<Position> standing;  // where the machine was last
 };
 
 }  // namespace qdq

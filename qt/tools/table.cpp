@@ -2,12 +2,14 @@
 
 #include "bridge/capabilities.h"
 #include "bridge/debugger.h"
+#include "bridge/program_debugger.h"
 #include "tools/debugger_window.h"
 #include "tools/memory_edit_window.h"
 #include "tools/modules_window.h"
 #include "tools/nut_ram_window.h"
 #include "tools/paper_commands.h"
 #include "tools/paper_window.h"
+#include "tools/program_debugger_window.h"
 #include "tools/report_window.h"
 
 namespace qdq {
@@ -22,6 +24,8 @@ bool has(const qdq_app* app) {
 using enum qdq_capability;
 
 const Tool table[] = {
+    {Tool::Programs, "Program Debugger...", qdq_program_debug_supported,
+     toolWindow<ProgramDebuggerWindow>},
     {Tool::Programs, "Internal Debugger...", qdq_debug_supported, toolWindow<DebuggerWindow>},
     {Tool::Modules, "HP-41 Modules...", has<hp41>, toolWindow<ModulesWindow>},
     {Tool::Memory, "Nut RAM Editor...", has<nut_ram>, toolWindow<NutRamWindow>},
