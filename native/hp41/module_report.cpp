@@ -79,8 +79,16 @@ std::string checks(const rom_words& page) {
                               static_cast<unsigned>(0x400 - sum) & 0x3FF);
 }
 
+// A function's name as wide as the longest one is.
+std::string name_column(const std::string& name) {
+    constexpr size_t longest = 11;
+    const size_t width = character_count(name);
+    return name + std::string(width < longest ? longest - width : 0, ' ');
+}
+
 std::string microcode(const rom_words& page, int address, bool pair) {
-    std::string text = function_name(page, address) + (pair ? " 8K MCODE" : " 4K MCODE");
+    std::string text =
+        name_column(function_name(page, address)) + (pair ? " 8K MCODE" : " 4K MCODE");
     const auto at = static_cast<size_t>(address);
     if (page[at]) return text + " Programmable";
     text += " Nonprogrammable";
@@ -89,7 +97,8 @@ std::string microcode(const rom_words& page, int address, bool pair) {
 }
 
 std::string user_code(const rom_words& page, int address) {
-    return label_name(page, address) + (address > 0xFFD ? " USER CODE (truncated)" : " USER CODE");
+    return name_column(label_name(page, address)) +
+           (address > 0xFFD ? " USER CODE (truncated)" : " USER CODE");
 }
 
 // A page in its place. The other half of a pair of 8K may hold some of its functions.
@@ -199,9 +208,7 @@ std::string qd_module_pages(sim_handle& sim) {
                                            file->header.title.substr(0, 60))
                    : module_title(info->module);
         const std::string heading = heading_of(*rom_page(sim, bank, page));
-        const size_t width = character_count(heading);
-        text += format_text("%02d: ", page) + heading +
-                std::string(width < 11 ? 11 - width : 0, ' ') + " [" + label + "]\r\n";
+        text += format_text("%02d: ", page) + name_column(heading) + " [" + label + "]\r\n";
     }
     return text;
 }

@@ -34,8 +34,8 @@ TEST(Hp41Modules, AreExplainedPageByPage) {
     for (const char* part :
          {"[page 8 bank 1] * module: MATHÉ\r\n", "  ROM: PAGE  ID:   (actual ID: \"@@@@\")\r\n",
           "  RAM: no  WRITE ENABLE: no\r\n", " (Correct)\r\n", "  XROM: 1  FCNS: 3\r\n",
-          "  01,01 8200 SINH 4K MCODE Nonprogrammable Immediate\r\n",
-          "  01,02 8300 ROOT 4K MCODE Programmable\r\n", " main FF5 wake 000 "})
+          "  01,01 8200 SINH        4K MCODE Nonprogrammable Immediate\r\n",
+          "  01,02 8300 ROOT        4K MCODE Programmable\r\n", " main FF5 wake 000 "})
         EXPECT_TRUE(has(report, part)) << part << report;
     EXPECT_TRUE(has(qd_module_pages(*m.sim), "08: -MATH 1A    [ MATHÉ]\r\n"))
         << qd_module_pages(*m.sim);
@@ -55,7 +55,7 @@ TEST(Hp41Modules, ShowTheLabelsOfTheirPrograms) {
     size_t at = 0x400;
     for (const int word : {0xC0, 0x00, 0xF4, 0x00, 0x41, 0x02, 0x42}) words[at++] = word;
     m.plug(file, 2);
-    EXPECT_TRUE(has(qd_module_report(*m.sim), "  01,00 A400 Ax̄B USER CODE\r\n"))
+    EXPECT_TRUE(has(qd_module_report(*m.sim), "  01,00 A400 Ax̄B        USER CODE\r\n"))
         << qd_module_report(*m.sim);
 }
 
