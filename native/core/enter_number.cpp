@@ -24,7 +24,7 @@ void press_all(qdq_app& app, const Presses& presses) {
 
 // Its own program runs. Some show that only by what their microcode does.
 bool runs_program(qdq_app& copy) {
-    constexpr uint64_t a_few_steps = 2000, a_look = 20;
+    constexpr uint64_t a_few_steps = 5000, a_look = 20;  // a pause is one, too
     auto& following = sim_program_open(*copy.machine.sim).program;
     following.observation_flag = true;
     qd_run(copy, a_few_steps);
