@@ -215,7 +215,8 @@ inline constexpr reg_detail double_regs[] = {
     reg<&double_memory::slips>("slips", 16, 10),
     reg<&double_memory::stop_after>("stop_after", 16, 10),
 };
-inline const chip_detail double_detail{"Double", 9, double_regs, KeyedDouble::event};
+inline const chip_detail double_detail{"Double", chip_type::woodstock_act, double_regs,
+                                       KeyedDouble::event};
 
 inline const processor_ops double_processor{
     .new_processor =
