@@ -1,0 +1,84 @@
+#include "programs/library.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "base/sha256.h"
+#include "keyed_double.h"
+#include "programs/readback.h"
+
+namespace {
+struct Library : WithDouble {
+    std::string folder = testing::TempDir() + "qdq-library-" + std::to_string(getpid()) + "/";
+    Library() { std::filesystem::create_directories(folder); }
+    ~Library() override { std::filesystem::remove_all(folder); }
+
+    std::string write(const std::string& name, const std::string& text) const {
+        std::ofstream(folder + name, std::ios::binary) << text;
+        return sha_256_text(calc_sha_256(text));
+    }
+    std::optional<qd_program_library> manifest(const std::string& programs,
+                                               const std::string& book = "id='b' title='B'") const {
+        write("library.xml", "<program-library version='1'><book " + book + ">" + programs +
+                                 "</book></program-library>");
+        return qd_program_library_open(folder + "library.xml");
+    }
+};
+
+TEST_F(Library, AcceptsNoManifestWithAFault) {
+    const std::string digest(64, 'a');
+    const std::string good = "model='25' title='T' file='a/b.txt' sha256='" + digest + "'";
+    const auto library = manifest(
+        "<program " + good +
+        " steps='9' rev='B'><note>Press R/S.</note></program>"
+        "<program model='41cv' format='raw' title='C (as printed by HP)' file='c' sha256='" +
+        digest + "' bytes='300'/>");
+    ASSERT_TRUE(library);
+    EXPECT_EQ(library->programs[0].note, "Press R/S.");
+    EXPECT_EQ(qd_program_entry_name(library->programs[0]), "T (Rev. B)");
+    EXPECT_TRUE(library->programs[1].as_printed);
+    EXPECT_EQ(library->programs[1].title, "C");
+    const std::string faults[] = {
+        "<program model='25' title='T' file='a'/>",
+        "<program model='25' title='T' file='../a' sha256='" + digest + "'/>",
+        "<program model='25' title='T' file='/a' sha256='" + digest + "'/>",
+        "<program model='25' title='T' file='a' sha256='" + std::string(64, 'A') + "'/>",
+        "<program " + good + " bytes='5'/>",
+        "<program " + good + " author='me'/>",
+        "<program " + good + " steps='many'/>",
+        "<program " + good + " format='hp75'/>",
+        "<program " + good + "><note/></program>",
+        "<program " + good + ">text</program>",
+        "<listing " + good + "/>",
+    };
+    for (const auto& fault : faults) EXPECT_FALSE(manifest(fault)) << fault;
+    EXPECT_FALSE(manifest("", "title='B'"));
+    EXPECT_FALSE(manifest("", "id='b' title='B' author='me'"));
+}
+
+TEST_F(Library, LoadsWhatItsManifestKnows) {
+    const std::string listing = "# model: 97\n# from a handbook\n001 21 11  LBL A\n002 54  SQRT\n";
+    const std::string digest = write("root.txt", listing);
+    const auto library =
+        manifest("<program model='97' title='Root' file='root.txt' steps='2' sha256='" + digest +
+                 "'/><program model='97' title='X' file='no.txt' sha256='" + digest + "'/>");
+    ASSERT_TRUE(library);
+    translation_report report;
+    open("97");
+    EXPECT_TRUE(qd_program_library_offers_active(library->programs[0], *app));
+    EXPECT_EQ(qd_program_library_capacity(library->programs[0], *app).lacking, 0);
+    EXPECT_EQ(qd_program_library_load(*app, *library, 0, true, report), 0) << report.message;
+    EXPECT_EQ(readback_text(*qd_program_snapshot_readback(*app, 2)), "01  21 11\n02  54\n");
+    EXPECT_EQ(qd_program_library_load(*app, *library, 1, true, report), 5);
+    EXPECT_EQ(report.message, "The program library's listing could not be read.");
+    // Its sibling has other keys for the same steps.
+    open("67");
+    EXPECT_EQ(qd_program_library_load(*app, *library, 0, true, report), 0) << report.message;
+    EXPECT_EQ(report.message.substr(0, 64),
+              "Translated HP-97 to HP-67. Loaded and verified 2 stored steps (1");
+    EXPECT_EQ(readback_text(*qd_program_snapshot_readback(*app, 2)), "01  31 25 11\n02  31 54\n");
+    write("root.txt", listing + "\n");
+    EXPECT_EQ(qd_program_library_load(*app, *library, 0, true, report), 5);
+    EXPECT_EQ(report.message, "The program library's listing does not match its manifest.");
+}
+}  // namespace

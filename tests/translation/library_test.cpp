@@ -1,0 +1,76 @@
+// The program library's own examples, pressed on the interpreter.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "listing/reader.h"
+#include "listing/words.h"
+#include "machine.h"
+#include "proof.h"
+
+namespace {
+std::string read(const std::filesystem::path& path) {
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// One line of a key script, "3 ENTER↑ 4 GSB 1": numbers, and keys that start the program.
+event press(machine& m, std::string_view keys, bool& started) {
+    const auto tokens = words(keys);
+    event end{};
+    for (size_t i = 0; i < tokens.size(); ++i) {
+        const std::string token(tokens[i]);
+        if (is_digit(token[0])) {
+            m.t = m.z;
+            m.z = m.y;
+            m.y = m.x;
+            m.x = decimal::of(std::strtold(token.c_str(), nullptr));
+        } else if (token == "CHS") {
+            m.x = -m.x;
+        } else if (token == "ENTER↑") {
+            continue;  // every number moves up the one before
+        } else if (token == "R/S") {
+            if (!started) m.start(0);
+            end = m.run();
+        } else if (token == "GSB") {
+            m.start(tokens[++i]);
+            end = m.run();
+        } else if (token != "f") {  // before a letter key
+            m.start(token);
+            end = m.run();
+        }
+        started = started || end.kind == event_kind::stop;
+    }
+    return end;
+}
+
+TEST(Library, DoesWhatItsExamplesSay) {
+    int examples = 0;
+    for (const auto& file :
+         std::filesystem::recursive_directory_iterator(TEST_DATA "/../../programs")) {
+        if (file.path().extension() != ".txt" || file.path().filename() == "CMakeLists.txt")
+            continue;
+        std::string error;
+        const auto program = qd_program_read_listing(read(file.path()), "", false, error);
+        ASSERT_TRUE(program) << file.path() << error;
+        EXPECT_EQ(program->title, file.path().stem());
+        EXPECT_EQ(program->model, file.path().parent_path().filename());
+        machine m(*program);
+        bool started = false;
+        auto script = file.path();
+        const std::string text = read(script.replace_extension(".keys"));
+        for (const auto line : words(text, "\n")) {
+            if (!line.starts_with("keys:")) continue;
+            const size_t arrow = line.find("=>");
+            const event end = press(m, line.substr(5, arrow - 5), started);
+            EXPECT_EQ(end.kind, event_kind::stop) << file.path() << end.why;
+            const double shown = std::strtod(std::string(line.substr(arrow + 2)).c_str(), nullptr);
+            EXPECT_NEAR(std::strtod(end.shown.text().c_str(), nullptr), shown, 0.005)
+                << file.path();
+            ++examples;
+        }
+    }
+    EXPECT_GE(examples, 15);
+}
+}  // namespace
