@@ -57,7 +57,9 @@ bool qd_editor::fail(std::string reason) {
     return false;
 }
 
-bool qd_editor::same_calculator() const { return app_ && qd_active_model(*app_) == model_; }
+bool qd_editor::edits(const qdq_app& app) const {
+    return is_open() && app_ == &app && qd_active_model(app) == model_;
+}
 
 bool qd_editor::open(qdq_app& app, int index) {
     close();
@@ -247,7 +249,7 @@ bool qd_editor::import(std::string_view text, bool edited) {
 
 bool qd_editor::apply() {
     const auto refuse = [&](std::string reason) { return fail("Error: " + std::move(reason)); };
-    if (!is_open() || !same_calculator())
+    if (!is_open() || !edits(*app_))
         return refuse("The calculator changed. Reload before applying.");
     if (draft().display_only) return refuse(hp65_display_only);
     if (store().contents(*app_, index_) != contents_)

@@ -17,6 +17,8 @@ public:
     bool open(qdq_app&, int index);
     void close() { *this = {}; }
     bool is_open() const { return !drafts_.empty(); }
+    // The program is one of this calculator, which is still the same model.
+    bool edits(const qdq_app&) const;
 
     // All of these say in `message` what came of them.
     // "insert", "delete" or "replace"; positions count from 0, and -1 appends.
@@ -50,7 +52,6 @@ public:
 private:
     const program_store& store() const { return store_of(kind_); }
     bool fail(std::string reason);
-    bool same_calculator() const;
     bool take_listing(std::string_view text, qd_editor_draft&);
     std::optional<qd_program_step> edited_row(std::string_view text);
     bool record(qd_editor_draft, std::string action, std::string_view what);

@@ -1,6 +1,7 @@
 #include "programs/editor.h"
 
 #include "keyed_double.h"
+#include "programs/editor_commands.h"
 #include "programs/stored_notes.h"
 
 namespace {
@@ -98,5 +99,24 @@ TEST_F(Editor, TakesProgramsOfOtherModels) {
     EXPECT_TRUE(editor.import("# model: 34c\n001 25 13 11  LBL A\n002 14 7  SIN\n003 25 12  RTN"))
         << editor.message;
     EXPECT_EQ(rows().substr(0, 14), "f LBL A; SIN; ");
+}
+
+TEST_F(Editor, ObeysCommands) {
+    open("11c");
+    const auto command = [&](const char* name, int number = 0, const char* text = "") {
+        return qd_editor_command(editor, *app, name, number, text).value_or("none");
+    };
+    EXPECT_EQ(command("import", 0, "SIN"), "none") << "nothing is open";
+    EXPECT_EQ(command("apply"), "none");
+    EXPECT_EQ(command("message"), "Error: The calculator changed. Reload before applying.");
+    EXPECT_EQ(command("open"), "");
+    EXPECT_EQ(command("import", 0, "SIN\nCOS"), "1\t23\tSIN\n2\t24\tCOS\n");
+    EXPECT_EQ(command("insert", 0, "f LBL A"), "1\t42 21 11\tf LBL A\n2\t23\tSIN\n3\t24\tCOS\n");
+    EXPECT_EQ(command("undo-label"), "insert step 1");
+    EXPECT_EQ(command("undo"), "1\t23\tSIN\n2\t24\tCOS\n");
+    EXPECT_EQ(command("apply"), "1\t23\tSIN\n2\t24\tCOS\n");
+    EXPECT_EQ(command("undo"), "none");
+    EXPECT_EQ(command("jump"), "none");
+    EXPECT_EQ(command("export"), "# model: 11c\n001 23        SIN\n002 24        COS\n");
 }
 }  // namespace

@@ -1,0 +1,82 @@
+// For people who have the ROMs: set QDQ_CALCULATORS to a folder with a folder for each calculator.
+// Programs are keyed into every one that takes them, and the library's examples are worked through.
+// Nothing else can prove how long keys must be held and how steps are shown.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "core/calculator.h"
+#include "listing/catalogue.h"
+#include "listing/profiles.h"
+#include "listing/reader.h"
+#include "programs/key_script.h"
+#include "programs/loader.h"
+#include "programs/readback.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+std::vector<fs::path> skins() {
+    std::vector<fs::path> found;
+    const char* folder = std::getenv("QDQ_CALCULATORS");
+    if (!folder || !fs::is_directory(folder)) return found;
+    for (const auto& file : fs::recursive_directory_iterator(folder))
+        if (file.path().extension() == ".kml") found.push_back(file.path());
+    std::sort(found.begin(), found.end());
+    return found;
+}
+
+void key_in_everything(qdq_app& app, const std::string& model) {
+    const auto& catalogue = qd_progmem_mnemonic_catalog(model);
+    const int most = qd_program_max_steps(model);
+    const size_t size = most ? static_cast<size_t>(most) : 200;
+    for (size_t first = 0; first < catalogue.size(); first += size) {
+        qd_program program;
+        program.model = model;
+        program.steps.assign(
+            catalogue.begin() + static_cast<long>(first),
+            catalogue.begin() + static_cast<long>(std::min(first + size, catalogue.size())));
+        translation_report report;
+        EXPECT_EQ(qd_program_load(app, program, {}, report), 0) << model << ": " << report.message;
+    }
+}
+
+void work_through_examples(qdq_app& app, const std::string& model) {
+    const fs::path folder = fs::path(TEST_DATA "/../../programs") / model;
+    if (!fs::exists(folder)) return;
+    for (const auto& file : fs::directory_iterator(folder)) {
+        if (file.path().extension() != ".txt") continue;
+        std::string error;
+        const auto program = qd_program_read_file(file.path(), "", error);
+        ASSERT_TRUE(program) << error;
+        translation_report report;
+        ASSERT_EQ(qd_program_load(app, *program, {}, report), 0) << report.message;
+        auto script = file.path();
+        std::ifstream keys(script.replace_extension(".keys"));
+        const std::string text{std::istreambuf_iterator<char>(keys), {}};
+        const auto result = qd_script_run(app, text);
+        EXPECT_EQ(result.code, 0) << file.path() << ": " << result.message << "\n" << result.log;
+    }
+}
+
+TEST(RealCalculators, TakeEveryProgram) {
+    const auto all = skins();
+    if (all.empty()) GTEST_SKIP() << "QDQ_CALCULATORS names no folder with calculators.";
+    for (const auto& skin : all) {
+        std::string error;
+        const auto app = qd_open(skin, error);
+        if (!app) {
+            ADD_FAILURE() << skin << ": " << error;
+            continue;
+        }
+        const std::string model = qd_active_model(*app);
+        if (!qd_program_model_supported(model)) continue;
+        SCOPED_TRACE(skin);
+        key_in_everything(*app, model);
+        work_through_examples(*app, model);
+    }
+}
+}  // namespace
