@@ -75,9 +75,13 @@ bool read_slot(const qdq_app& app, int index, qd_editor_draft& draft, std::strin
     return true;
 }
 
-std::string slot_contents(const qdq_app& app, int index) {
-    const auto shown = qd_hp95c_read_program(app, static_cast<char>('A' + index));
-    return shown ? readback_text(*shown) : "";
+// All slots: a listing may name any of them.
+std::string slot_contents(const qdq_app& app, int) {
+    std::string text;
+    for (char slot = 'A'; slot <= 'D'; ++slot)
+        text +=
+            readback_text(qd_hp95c_read_program(app, slot).value_or(std::vector<qd_shown_step>{}));
+    return text;
 }
 
 bool take_slots(const qdq_app&, std::string_view text, qd_editor_draft& draft, std::string& message,

@@ -119,4 +119,23 @@ TEST_F(Editor, ObeysCommands) {
     EXPECT_EQ(command("jump"), "none");
     EXPECT_EQ(command("export"), "# model: 11c\n001 23        SIN\n002 24        COS\n");
 }
+
+TEST_F(Editor, WritesTheSlotsOfAnHP95C) {
+    open("95c");
+    ASSERT_TRUE(editor.open(*app, 1)) << editor.message;
+    EXPECT_EQ(editor.message, "Program B is empty.");
+    EXPECT_TRUE(editor.import("# model: 95c\nB-001 SIN\nB-002 COS\nD-001 TAN")) << editor.message;
+    EXPECT_EQ(rows(), "f SIN; f COS; ");
+    EXPECT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(rows(), "f SIN; f COS; ");
+    qd_editor other;
+    EXPECT_TRUE(other.open(*app, 3));
+    EXPECT_EQ(other.draft().rows.at(0).text, "f TAN");
+    // What somebody keys in meanwhile is not lost.
+    EXPECT_TRUE(other.edit("insert", 0, "61 8"));
+    EXPECT_TRUE(other.apply()) << other.message;
+    EXPECT_TRUE(editor.edit("delete", 0, ""));
+    EXPECT_FALSE(editor.apply());
+    EXPECT_EQ(editor.message, "Error: Program changed on the calculator. Reload before applying.");
+}
 }  // namespace
