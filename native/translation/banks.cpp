@@ -66,7 +66,8 @@ private:
                 go_on(caller, exchanged);
         } else {
             // Behind its end the user can start the program anywhere.
-            if (command.kind == command_kind::ret && exchanged) possible = false;
+            const bool ends = command.kind == command_kind::ret || command.implied();
+            if (ends && exchanged) possible = false;
             go_on(from, now);
         }
     }

@@ -45,6 +45,8 @@ struct source_command {
 struct program_flow {
     std::string model;
     std::vector<source_command> commands;
+    // Without lettered labels a user can start at any label, also at those of loops.
+    bool starts_at_loops = true;
 
     const source_command& operator[](int index) const { return commands[index]; }
     int size() const { return static_cast<int>(commands.size()); }

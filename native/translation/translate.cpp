@@ -7,6 +7,7 @@
 #include "translation/hp65/convert.h"
 #include "translation/inlining.h"
 #include "translation/models.h"
+#include "translation/planner/numbers.h"
 #include "translation/planner/plan.h"
 
 namespace {
@@ -45,23 +46,44 @@ std::optional<program_flow> fitted_flow(const qd_program& source, std::string_vi
 // First as exactly as it goes. Where that takes too many steps or labels, what few will miss goes.
 std::optional<qd_program> translated(const qd_program& source, std::string_view target_model,
                                      translation_report& report) {
-    const auto flow = fitted_flow(source, target_model, report);
+    auto flow = fitted_flow(source, target_model, report);
     if (!flow) return {};
-    std::optional<translation_report> first;
-    for (const plan_options& options :
-         {plan_options{}, plan_options{.fewer_labels = true}, plan_options{.plain_ends = true},
-          plan_options{.plain_ends = true, .fewer_labels = true}}) {
-        translation_report tried;
-        if (auto made = plan_listing(source, *flow, target_model, options, tried)) {
-            report = tried;
+    const auto attempt = [&](translation_report& told) -> std::optional<qd_program> {
+        for (const plan_options& options :
+             {plan_options{}, plan_options{.fewer_labels = true}, plan_options{.plain_ends = true},
+              plan_options{.plain_ends = true, .fewer_labels = true}}) {
+            translation_report tried;
+            if (auto made = plan_listing(source, *flow, target_model, options, tried)) {
+                told = tried;
+                return made;
+            }
+            if (told.reason == refusal::none) told = tried;
+            if (tried.reason != refusal::no_free_label && tried.reason != refusal::too_long) break;
+        }
+        return {};
+    };
+    if (auto made = attempt(report)) return made;
+    if (report.reason == refusal::number_entry) {
+        flow = copy_shared_numbers(*flow);
+        translation_report again;
+        if (auto made = attempt(again)) {
+            report = again;
             return made;
         }
-        if (!first) first = tried;
-        if (tried.reason != refusal::no_free_label && tried.reason != refusal::too_long &&
-            tried.reason != refusal::number_entry)
-            break;
     }
-    report = *first;
+    // What I selects can depend on where the program is started.
+    if (report.reason == refusal::no_free_register && flow->starts_at_loops) {
+        flow->starts_at_loops = false;
+        translation_report again;
+        if (auto made = attempt(again)) {
+            const char* note =
+                "Start the program at its top or at a label to which it does not branch itself.";
+            made->warning += (made->warning.empty() ? "" : " ") + std::string(note);
+            report = again;
+            report.warning = made->warning;
+            return made;
+        }
+    }
     return {};
 }
 

@@ -162,13 +162,17 @@ struct outcome {
     std::string message, difference;
     qd_program made;
     int stops = 0;
+    double milliseconds = 0;
 };
 
 outcome compare(const qd_program& source, std::string_view target, bool run) {
     outcome found;
     found.made = source;
     translation_report report;
+    const auto begin = std::chrono::steady_clock::now();
     found.translated = qd_program_translate(found.made, target, report);
+    found.milliseconds =
+        std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - begin).count();
     found.message = report.message;
     if (!found.translated && report.message.empty()) found.difference = "refused without a word";
     if (!found.translated && found.made != source) found.difference = "changed though refused";
@@ -204,6 +208,7 @@ int main(int count, char** arguments) {
                       only = count > 4 ? arguments[4] : "";
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
     proof_patience = 1000;
+    double slowest = 20;
     int translated = 0, refused = 0, different = 0;
     std::map<std::string, int> reasons, examples;
     const auto must_arrive = [](std::string_view from, std::string_view to) {
@@ -224,6 +229,11 @@ int main(int count, char** arguments) {
             if (target == model || (!only.empty() && target != only)) continue;
             const outcome found = compare(source, target, program);
             found.translated ? translated++ : refused++;
+            if (found.milliseconds > slowest) {
+                slowest = found.milliseconds;
+                std::fprintf(stderr, "%u: %s for the %s takes %.0f ms\n", number,
+                             std::string(model).c_str(), std::string(target).c_str(), slowest);
+            }
             if (!found.translated && program && must_arrive(model, target)) {
                 std::string reason = found.message.substr(0, found.message.find("(step"));
                 std::erase_if(reason, is_digit);

@@ -215,6 +215,7 @@ void machine::reach_end() {
             pc = 0;
             return;
         default:
+            end_entry();
             if (!returns.empty()) return return_from_call();
             pc = slot_start(slot);
     }
@@ -590,6 +591,7 @@ struct step_functions {
     bool storage() {
         if (what == "clrg" || what == "clr.") return clear_registers();
         if (what == "p<>s") {
+            m.banks_exchanged = !m.banks_exchanged;
             for (int i = 0; i < 10; i++)
                 std::swap(m.registers[i], m.registers[machine_register::secondary + i]);
             return neutral(), true;

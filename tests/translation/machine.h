@@ -64,6 +64,7 @@ public:
     std::array<bool, 64> flags{};
     std::array<bool, 128> selected{};  // registers that I has selected
     bool lift = true;
+    bool banks_exchanged = false;  // by P<>S
     // Whether pauses, printing and clearing turn the stack lift on. Prove with both: the manuals do
     // not say it of every model.
     bool neutral_enables_lift = true;

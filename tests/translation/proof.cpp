@@ -1,6 +1,7 @@
 #include "proof.h"
 
 #include <algorithm>
+#include <cmath>
 #include <random>
 #include <set>
 #include <stdexcept>
@@ -85,7 +86,8 @@ struct places {
     std::function<bool(machine&, int)> flag;  // its state
     std::function<void(machine&, int, bool)> set_flag;
     std::function<bool(machine&, const std::string&)> start;  // "": at the top
-    bool ends_differ = false;                                 // as the translation says in a note
+    // As the translation says in its notes: behind the end, and at the labels of loops.
+    bool ends_differ = false, loops_differ = false;
 };
 
 class pair_of_machines {
@@ -123,6 +125,12 @@ public:
         for (int stop = 0; stop < 5 && result.difference.empty(); stop++) {
             const event seen = next(result);
             if (seen.kind != event_kind::stop || !result.difference.empty()) break;
+            // Beyond R.9 models select different registers.
+            if (std::any_of(source.selected.begin() + 20, source.selected.end(),
+                            [](bool used) { return used; }))
+                break;
+            // Near the end of their range calculators overflow in the middle of a function.
+            if (std::fabs(source.x.value()) > 1e80L || std::fabs(source.y.value()) > 1e80L) break;
             result.stops++;
             result.difference = compare();
             if (at.ends_differ && seen.why != "R/S") break;
@@ -150,6 +158,8 @@ private:
             if (a.kind == event_kind::unsupported || a.kind == event_kind::endless) return a;
             if (a.kind == event_kind::error && a.why == "no such register") return a;
             const event b = target.run(20 * proof_patience);
+            // No translation can know what a user puts into I.
+            if (b.kind == event_kind::error && b.why == "no such register") return b;
             const bool shown = a.kind == event_kind::show &&
                                (b.kind == event_kind::show || b.kind == event_kind::stop);
             if (b.kind == event_kind::unsupported)
@@ -173,6 +183,9 @@ private:
             if (!nearly_equal(source.*place, target.*place))
                 return differs(name, source.*place, target.*place);
         for (const int index : uses.registers) {
+            // Without banks each of their registers has a place of its own.
+            const bool banked = index < 10 || index >= machine_register::secondary;
+            if (banked && source.banks_exchanged != target.banks_exchanged) continue;
             const std::string name = at.memory(index);
             if (name.empty() || (!uses.named.contains(index) && !source.selected[index])) continue;
             const decimal a = source.memory(register_text(index)), b = target.memory(name);
@@ -196,7 +209,10 @@ private:
 
 proof prove(const qd_program& source, const machine& target, const places& at, unsigned seed) {
     const machine first(source);
-    const survey uses(first, source);
+    survey uses(first, source);
+    if (at.loops_differ)
+        for (const machine_step& step : first.program())
+            if (step.what == "gto" || step.what == "gsb") uses.labels.erase(step.operand);
     std::vector<std::string> starts = {""};
     for (const int label : uses.labels) starts.push_back(label_text(label));
     proof all;
@@ -252,6 +268,7 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     const translation_marks& marks = translation.translation;
     places at;
     at.ends_differ = translation.warning.find("after the program ends") != std::string::npos;
+    at.loops_differ = translation.warning.find("Start the program at") != std::string::npos;
     at.memory = [&](int index) -> std::string {
         if (index < 26 && !marks.register_redirects[index].empty())
             return marks.register_redirects[index];

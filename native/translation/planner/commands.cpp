@@ -34,7 +34,8 @@ command_writer::command_writer(const qd_program& source, const program_flow& des
       model(target),
       catalog(catalog_of(target)),
       homes(found),
-      live(math_liveness(described)) {
+      live(math_liveness(described)),
+      states(entry_states(described)) {
     if (is_hp6797(source.model)) displays = topcat_display_states(flow, false);
     house_flags();
 }
@@ -229,7 +230,20 @@ written_command command_writer::write(int index) {
     std::string name = renamed(command);
     if (const register_command on = register_used(command);
         access_of(on.operation) && homes.map[on.index] >= register_index::secondary) {
-        made.commands.add(on.operation, homes.map[on.index]);
+        // P<>S turns the stack lift on, and a register may have to take the place of X.
+        const bool replaces = on.operation == "RCL" && states[index] & entry_state::replaces;
+        if (replaces && states[index] != entry_state::replaces) {
+            made.refused =
+                format_text("%s at step %d is reached with different states of the stack lift.",
+                            command.text.c_str(), command.step + 1);
+            return made;
+        }
+        if (replaces)
+            made.commands.add("P<>S CLX")
+                .add(direct_command(on.operation, homes.map[on.index]))
+                .add("P<>S");
+        else
+            made.commands.add(on.operation, homes.map[on.index]);
         if (!made.commands.complete()) made.lacking = command.text;
         return made;
     }
@@ -244,8 +258,12 @@ written_command command_writer::write(int index) {
         return made;
     }
     if (command.selected >= 0 && write_counter(index, name, made)) return made;
+    const bool counts_elsewhere =
+        has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name) &&
+        homes.map[selects_through_r0(program.model) ? 0 : register_index::i] !=
+            (selects_through_r0(model) ? 0 : register_index::i);
     const bool own_flag =
-        flag.use == flag_use::none ||
+        !counts_elsewhere && flag.use == flag_use::none ||
         (keeps_flag(flag.flag) && (flag.use != flag_use::test || flag.flag < 2 ||
                                    !is_hp6797(program.model) || is_hp6797(model)));
     if (flag.use == flag_use::test && flag.flag == 3 && is_hp6797(program.model) &&
@@ -254,7 +272,7 @@ written_command command_writer::write(int index) {
             "Step %d asks whether a number was keyed. The target cannot tell.", command.step + 1);
         return made;
     }
-    if (own_flag) {
+    if (own_flag && !counts_elsewhere) {
         if (command.can_skip()) {
             if (const catalog_command* test = find_test(catalog, name)) {
                 made.commands.add(*test);

@@ -9,6 +9,7 @@
 #include "translation/counting.h"
 #include "translation/display_states.h"
 #include "translation/flow.h"
+#include "translation/lift.h"
 #include "translation/planner/homes.h"
 #include "translation/recipes/site.h"
 #include "translation/sequence.h"
@@ -56,6 +57,7 @@ private:
     const command_catalog& catalog;
     register_homes& homes;
     std::vector<int> live;                    // behind each command
+    std::vector<unsigned> states;             // of number entry, before each
     std::vector<display_state_set> displays;  // of an HP-67 or HP-97 program
     std::vector<counter_value> values;        // when somebody asks
 };

@@ -22,6 +22,7 @@ public:
           to(statistics_for(target)) {
         for (int i = 0; i < register_index::count; i++) homes.map[i] = i;
         homes.limit = std::min(limit, to ? std::min(to->registers, 20) : 20);
+        if (is_hp6797(target)) homes.limit = register_index::i;
         source_r0 = selects_through_r0(program.model);
         target_r0 = selects_through_r0(target);
         source_model = program.model;
@@ -58,6 +59,7 @@ private:
         for (int i = 0; i < flow.size(); i++) {
             if (flow[i].name.find("(I)") == std::string::npos || flow[i].selected >= 0) continue;
             if (values[i].is == counter_value::what::unreached) continue;
+            if (values[i].known() && values[i].high >= 20) beyond = i;
             if (!values[i].known() || values[i].low < 0 || values[i].high >= 20) {
                 selected = (register_set{1} << 20) - 1;
                 any_selected = true;
@@ -81,6 +83,8 @@ private:
 
     bool check_selected() {
         if (!any_selected) return true;
+        if (beyond >= 0 && source_model != "95c")
+            return refuse("The program selects a register beyond R.9 through I.");
         if (model == "95c" && source_model != "95c")
             return refuse(
                 "The HP-95C can address only R0 through R.5 indirectly. The listing can obtain its "
@@ -98,8 +102,8 @@ private:
         if (!selects && !usage.counters && !usage.indirect_counters) return true;
         const int index = source_r0 ? 0 : register_index::i;
         const int home = target_r0 ? 0 : register_index::i;
-        const uint32_t accesses =
-            usage.access[index] | register_access::store | register_access::recall;
+        // Its arithmetic can be made of these.
+        const uint32_t accesses = register_access::store | register_access::recall;
         // When R0 is selected it must be there, and not be what selects.
         const bool possible = home == index || (!uses(home) && !(selected & 1));
         if (can_address(catalog, accesses, home) && possible) {
@@ -180,6 +184,7 @@ private:
     register_set settled = 0;
     register_set selected = 0;  // through I
     bool any_selected = false;
+    int beyond = -1;  // the command that selects no register of the target
     std::string source_model;
     register_homes homes;
     translation_report* refused = nullptr;

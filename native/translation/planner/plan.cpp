@@ -82,10 +82,9 @@ private:
                     more = written[flow[i].next] = true;
         }
         const int last = flow.size() - 1;
-        natural_end = written[last] && flow[last].implied() &&
-                              (options.plain_ends || ends_alike(flow, runs, last, model))
-                          ? last
-                          : nowhere;
+        const bool returns = flow[last].kind == command_kind::ret && runs.called[last];
+        const bool alike = ends_alike(flow, runs, last, model) || (options.plain_ends && !returns);
+        natural_end = written[last] && flow[last].implied() && alike ? last : nowhere;
     }
 
     int following(int index) const {

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "translation/models.h"
+#include "translation/names.h"
 
 namespace {
 
@@ -53,7 +54,7 @@ std::set<int> resumptions(const program_flow& flow, int routine) {
 // A routine that is also run without a call is called there, too, and its RTN leads to a stop:
 // GSB, R/S, and on to where R/S goes on behind that RTN.
 bool wrap_shared_routines(program_flow& flow) {
-    while (true) {
+    for (int wrapped = 0; wrapped < label_count; wrapped++) {
         const run_contexts runs = contexts_of(flow);
         const auto shared = [&](int i) { return i >= 0 && runs.alone[i] && runs.called[i]; };
         const auto only_alone = [&](int i) { return runs.alone[i] && !runs.called[i]; };
@@ -113,6 +114,7 @@ bool wrap_shared_routines(program_flow& flow) {
                 command.destination = routine;
         }
     }
+    return false;  // no calculator has so many labels
 }
 
 }  // namespace

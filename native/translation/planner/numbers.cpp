@@ -1,0 +1,40 @@
+#include "translation/planner/numbers.h"
+
+#include "translation/lift.h"
+#include "translation/names.h"
+
+program_flow copy_shared_numbers(const program_flow& flow) {
+    program_flow made = flow;
+    const std::vector<unsigned> states = entry_states(flow);
+    for (int i = 1; i < flow.size(); i++) {
+        if (!number_entry_step(flow[i].name) || !(states[i] & entry_state::goes_on)) continue;
+        // Copies go before the program's end, so everything else keeps its place.
+        const int at = made.size() - 1;
+        const auto enters = [&](const source_command& command, int source_command::*way) {
+            const bool falls = &command == &made[i - 1] && way == &source_command::next &&
+                               command.kind != command_kind::stop;
+            return command.*way == i && !falls;
+        };
+        bool entered = false;
+        constexpr int source_command::*WAYS[] = {&source_command::next, &source_command::skip,
+                                                 &source_command::destination};
+        for (const source_command& command : made.commands)
+            for (const auto way : WAYS) entered |= enters(command, way);
+        if (!entered) continue;
+        std::vector<source_command> digits;
+        int next = i;
+        for (; next >= 0 && number_entry_step(made[next].name); next = made[next].next)
+            digits.push_back(made[next]);
+        const int count = static_cast<int>(digits.size());
+        for (source_command& command : made.commands)
+            for (const auto way : WAYS)
+                if (enters(command, way)) command.*way = -100;  // until the copies are there
+        insert_commands(made, at, digits);
+        for (source_command& command : made.commands)
+            for (const auto way : WAYS)
+                if (command.*way == -100) command.*way = at;
+        for (int d = 0; d < count; d++) made.commands[at + d].next = at + d + 1;
+        made.commands[at + count - 1].next = next >= at ? next + count : next;
+    }
+    return made;
+}

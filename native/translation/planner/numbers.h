@@ -1,0 +1,7 @@
+// Numbers that a branch enters in their middle.
+#pragma once
+
+#include "translation/flow.h"
+
+// The program with digits of its own for each such branch, as a label would end the number for all.
+program_flow copy_shared_numbers(const program_flow& flow);
