@@ -38,6 +38,7 @@ std::optional<program_flow> fitted_flow(const qd_program& source, std::string_vi
             flow = share_exchange(flow);
     }
     if (!has_calls(flow)) return flow;
+    flow = copy_shared_numbers(flow, true);
     if (calls == 0) return inline_calls(flow, report);
     if (calls < facts_of(source.model)->calls) return fit_call_stack(flow, calls, report);
     return flow;

@@ -90,7 +90,7 @@ private:
     void something() {
         static constexpr const char* USUAL =
             "+ - * / ENTER CLX X<>Y RDOWN LASTX CHS INV SQRT X^2 INT FRAC ABS SIN LN E^X % DELTA% "
-            "PI RUP Y^X RND H<-H.MS H->H.MS FACT CLREG CLSTK NOP";
+            "PI RUP Y^X RND R->P R<-P D->R H<-H.MS H->H.MS FACT CLREG CLSTK NOP";
         static constexpr const char* TESTS =
             "X=0? X!=0? X<0? X>0? X<=Y? X>Y? X=Y? X!=Y? X<Y? X>=Y? X>=0? X<=0? F0? F1? F2? DSZI "
             "ISZI "
@@ -208,6 +208,7 @@ int main(int count, char** arguments) {
                       only = count > 4 ? arguments[4] : "";
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
     proof_patience = 1000;
+    proof_tolerance = 1e-5L;
     double slowest = 20;
     int translated = 0, refused = 0, different = 0;
     std::map<std::string, int> reasons, examples;

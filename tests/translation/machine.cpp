@@ -517,6 +517,7 @@ struct step_functions {
 
     bool branches() {
         if (what == "gto#" || what == "gto# x<=y" || what == "gto# x=y" || what == "gsb#") {
+            if (what.size() > 4) neutral();
             if (what.size() > 4 && !m.test(what.substr(5))) return true;
             const int to = step.operand - 1;
             if (to < 0 || to >= static_cast<int>(m.steps.size()))

@@ -12,6 +12,11 @@
 
 namespace {
 
+bool same_value(decimal a, decimal b) {
+    const long double difference = std::fabs(a.value() - b.value());
+    return nearly_equal(a, b) || difference <= proof_tolerance * std::fabs(a.value());
+}
+
 constexpr const char* NUMBERS[] = {"2", "3.5", "0.25", "7", "12", "-1", "0", "40", "1.005"};
 
 std::string register_text(int index) {
@@ -166,7 +171,7 @@ private:
                 result.difference = "the translation runs into what is not known: " + b.why;
             else if (a.kind != b.kind && !shown)
                 result.difference = "the source ends with " + a.why + ", the other with " + b.why;
-            else if (shown && !nearly_equal(a.shown, b.shown))
+            else if (shown && !same_value(a.shown, b.shown))
                 result.difference = "shows " + b.shown.text() + " instead of " + a.shown.text();
             if (!result.difference.empty() || a.kind != event_kind::show) return a;
         }
@@ -180,7 +185,7 @@ private:
             {"T", &machine::t},
             {"LAST X", &machine::last_x}};
         for (const auto& [name, place] : STACK)
-            if (!nearly_equal(source.*place, target.*place))
+            if (!same_value(source.*place, target.*place))
                 return differs(name, source.*place, target.*place);
         for (const int index : uses.registers) {
             // Without banks each of their registers has a place of its own.
@@ -189,7 +194,7 @@ private:
             const std::string name = at.memory(index);
             if (name.empty() || (!uses.named.contains(index) && !source.selected[index])) continue;
             const decimal a = source.memory(register_text(index)), b = target.memory(name);
-            if (!nearly_equal(a, b)) return differs("R" + register_text(index), a, b);
+            if (!same_value(a, b)) return differs("R" + register_text(index), a, b);
         }
         for (const int flag : uses.flags)
             if (source.flags[flag] != at.flag(target, flag))

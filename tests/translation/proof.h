@@ -29,6 +29,8 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
 
 // Steps after which a source counts as one that never stops.
 inline int proof_patience = 20000;
+// Beyond nine digits: what a long row of functions may add up to.
+inline long double proof_tolerance = 0;
 
 // The same with an HP-41 program. `place` says where a register of the source lies, "12" for R12,
 // and nothing for one that need not be compared; empty: where they lie by default. Letters begin at

@@ -9,7 +9,6 @@
 #include "translation/counting.h"
 #include "translation/display_states.h"
 #include "translation/flow.h"
-#include "translation/lift.h"
 #include "translation/planner/homes.h"
 #include "translation/recipes/site.h"
 #include "translation/sequence.h"
@@ -40,24 +39,45 @@ public:
     std::vector<std::string> notes;  // for the user
 
 private:
-    std::string renamed(const source_command& command) const;
+    // Each deals with the commands that are its own; false: it is none of them.
+    bool write_exchange();
+    bool write_register();
+    bool write_clearing();
+    bool write_counter();
+    bool write_flag();
+    bool write_test();
+    bool write_display();
+    bool write_printing();
+    bool write_statistics();
+    bool write_function();
+
+    bool use(std::string_view commands);       // as they are
+    bool use_recipe(const substitute& found);  // or nothing
+    bool refuse(std::string sentence);
+    bool settled(bool written);
+
     void house_flags();
     bool keeps_flag(int flag) const;
-    substitute_site site(int index) const;
-    substitute substitute_for(int index, const std::string& name);
-    bool write_counter(int index, const std::string& name, written_command& made);
-    written_command write_clearing(int index, const std::string& name);
-    substitute write_statistics(int index, const std::string& name);
-    substitute write_flag(int index, const std::string& name);
-    std::string display_command(int index, const std::string& name, written_command& made);
+    std::string absolute_display();
+    command_sequence cleared_registers(const register_usage& usage);
+    substitute keeping_last_x(std::string_view command);
+    substitute_site site() const;
+    int step() const { return command->step + 1; }
 
     const qd_program& program;
     const program_flow& flow;
-    std::string_view model;
+    std::string model;
     const command_catalog& catalog;
     register_homes& homes;
+    bool from_topcat, to_topcat;              // the HP-67 and HP-97
+    int source_selector, target_selector;     // the register that counts and selects
     std::vector<int> live;                    // behind each command
     std::vector<unsigned> states;             // of number entry, before each
     std::vector<display_state_set> displays;  // of an HP-67 or HP-97 program
     std::vector<counter_value> values;        // when somebody asks
+
+    int at = 0;
+    const source_command* command = nullptr;
+    std::string_view name;
+    written_command made;
 };

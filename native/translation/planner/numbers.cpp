@@ -3,7 +3,7 @@
 #include "translation/lift.h"
 #include "translation/names.h"
 
-program_flow copy_shared_numbers(const program_flow& flow) {
+program_flow copy_shared_numbers(const program_flow& flow, bool only_calls) {
     program_flow made = flow;
     const std::vector<unsigned> states = entry_states(flow);
     for (int i = 1; i < flow.size(); i++) {
@@ -13,7 +13,9 @@ program_flow copy_shared_numbers(const program_flow& flow) {
         const auto enters = [&](const source_command& command, int source_command::*way) {
             const bool falls = &command == &made[i - 1] && way == &source_command::next &&
                                command.kind != command_kind::stop;
-            return command.*way == i && !falls;
+            const bool counts = !only_calls || (command.kind == command_kind::call &&
+                                                way == &source_command::destination);
+            return counts && command.*way == i && !falls;
         };
         bool entered = false;
         constexpr int source_command::*WAYS[] = {&source_command::next, &source_command::skip,

@@ -107,6 +107,11 @@ private:
                 refuse(report, refusal::paths, command.step,
                        format_text("Step %d leads into the middle of an instruction.",
                                    command.step + 1));
+            else if (command.kind == command_kind::call && command.destination >= 0 &&
+                     flow[command.destination].implied() && flow[command.destination].name == "R/S")
+                refuse(report, refusal::paths, command.step,
+                       format_text("%s at step %d calls what lies behind the program.",
+                                   command.text.c_str(), command.step + 1));
             else if (command.kind == command_kind::call && facts.calls == 0)
                 refuse(report, refusal::missing_command, command.step,
                        format_text("Target calculator does not provide GSB (step %d).",

@@ -70,6 +70,13 @@ substitute plan_statistic_stack(const substitute_site& site, std::string_view so
     // Two values are pushed for the target to overwrite; LAST X gets its own value back.
     if (pairs && from.kept_from == 0 && to.kept_from == 2)
         return finished(made.add("X<>Y X<>Y LASTX ENTER").add(target_name));
+    // One value too many.
+    if (from == stack_effect{1, 0, false} && to == stack_effect{2, 0, false}) {
+        free_registers free = site.free;
+        const int x = free.take();
+        made.add("STO", x).add("RDOWN").add(target_name).add("X<>Y RDOWN").add("RCL", x);
+        return finished(made.add("X<>Y"));
+    }
     return rebuild_stack(site, from, to, target_name);
 }
 

@@ -1,0 +1,145 @@
+// Commands on registers, and flags, which can be registers.
+#include <algorithm>
+
+#include "base/text.h"
+#include "listing/words.h"
+#include "translation/banks.h"
+#include "translation/flags.h"
+#include "translation/lift.h"
+#include "translation/names.h"
+#include "translation/planner/commands.h"
+#include "translation/recipes/arithmetic.h"
+#include "translation/recipes/counters.h"
+#include "translation/recipes/statistics.h"
+#include "translation/recipes/tests.h"
+
+bool command_writer::write_exchange() {
+    // Nothing is left of it but that it ends a number and turns the stack lift on.
+    if (name == "P<>S:DONE") return made.idle = use("X<>Y X<>Y");
+    if (name != "P<>S") return false;
+    return settled(use(name) ||
+                   use_recipe(exchange_banks(site(), homes.map, inspect_registers(flow).used())));
+}
+
+bool command_writer::write_register() {
+    const register_command on = register_used(*command);
+    if (!access_of(on.operation)) return false;
+    const int home = homes.map[on.index];
+    const std::string direct = direct_command(on.operation, home);
+    if (home < register_index::secondary)
+        return settled(use(direct) || use_recipe(plan_storage(site(), on.operation, home)));
+    // P<>S turns the stack lift on, and the register may have to take the place of X.
+    const bool replaces = on.operation == "RCL" && states[at] & entry_state::replaces;
+    if (replaces && states[at] != entry_state::replaces)
+        return refuse(
+            format_text("%s at step %d is reached with different states of the stack lift.",
+                        command->text.c_str(), step()));
+    return settled(use((replaces ? "P<>S CLX " : "P<>S ") + direct + " P<>S"));
+}
+
+// X and a zero for each register that the program uses.
+command_sequence command_writer::cleared_registers(const register_usage& usage) {
+    register_set all = usage.used();
+    const register_layout* sums = statistics_for(program.model);
+    for (int i = 0; sums && !from_topcat && usage.statistics && i < 6; i++)
+        if (sums->sums[i] >= 0) all |= register_set{1} << sums->sums[i];
+    const int first = name == "CL.R" ? register_index::dotted : 0;
+    const int last = name == "CL.R" ? register_index::letters : register_index::secondary;
+    free_registers free(catalog, homes.taken, homes.limit);
+    const int x = free.take();
+    command_sequence written(catalog);
+    written.add("STO", x).add("CLX");
+    for (int i = first; i < last; i++)
+        if (all >> i & 1) written.add("STO", homes.map[i]);
+    return written.add("CLX").add("RCL", x);
+}
+
+// Clearing must reach all registers that it reached, and spare the others. The HP-67 and HP-97
+// spare the second bank, and with it the sums.
+bool command_writer::write_clearing() {
+    if (!has_word("CLREG CL.R CLSIGMA", name)) return false;
+    made.clears = true;
+    if (name == "CLSIGMA") return settled(use_recipe(plan_clear_sums(site())));
+    const register_usage usage = inspect_registers(flow);
+    const bool second_bank =
+        usage.statistics || usage.exchanges_banks || usage.used() >> register_index::secondary;
+    const bool flags = std::any_of(flag_registers.begin(), flag_registers.end(),
+                                   [](int home) { return home >= 0; });
+    if (!flags && (from_topcat == to_topcat || !second_bank) && use(name)) return true;
+    if (!flags && to_topcat && use("CLREG P<>S CLREG P<>S")) return made.recipe = true;
+    return settled(!usage.indirect && use_recipe(finished(cleared_registers(usage))));
+}
+
+// ISZ and DSZ skip at zero, ISG and DSE beyond the end that the counter's fraction names. They do
+// the same to small whole numbers.
+bool command_writer::write_counter() {
+    const bool selected = has_word("ISZ(I) DSZ(I)", name) && command->selected >= 0;
+    if (!selected && !has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name)) return false;
+    const bool up = name[0] == 'I', at_zero = name[2] == 'Z';
+    const int home = homes.map[selected ? command->selected : source_selector];
+    const std::string operand = target_selector == 0 ? "" : "I";
+    const std::string same = std::string(name.substr(0, 3)) + operand;
+    const bool there = !selected && home == target_selector;
+    if (there && use(same)) return made.skips = true;
+
+    if (values.empty()) values = counter_values(flow);
+    const counter_value value = selected ? counter_value{} : values[at];
+    const std::string other =
+        (up ? "IS" : "DS") + std::string(at_zero ? up ? "G" : "E" : "Z") + operand;
+    if (there && value.whole()) {
+        if (!up && value.low >= 1 && use(other)) return made.skips = true;
+        // It always skips then.
+        if (up && at_zero && value.low >= 0 && use(other + " ENTER")) return true;
+    }
+    counter_rule rule = {.counter = home, .up = up, .whole = value.whole()};
+    if (!at_zero) {
+        if (!value.known()) return settled(false);
+        rule.end = value.fraction / 100;
+        if (value.fraction % 100) rule.step = value.fraction % 100;
+    }
+    return settled(use_recipe(plan_counter(site(), rule)));
+}
+
+// Flags 2 and 3 of the HP-67 and HP-97 are cleared by a test, so nobody else's flag goes there.
+bool command_writer::keeps_flag(int flag) const {
+    return catalog.has("F" + std::to_string(flag) + "?") && (flag < 2 || !to_topcat || from_topcat);
+}
+
+// A flag that the target lacks is a register that holds 0 or 1.
+void command_writer::house_flags() {
+    std::string where;
+    for (const source_command& each : flow.commands) {
+        const flag_command on = topcat_flag(each.name);
+        if (on.use == flag_use::none || keeps_flag(on.flag) || flag_registers[on.flag] >= 0)
+            continue;
+        free_registers free(catalog, homes.taken, homes.limit);
+        const int home = free.take();
+        if (home < 0) continue;
+        homes.taken |= register_set{1} << home;
+        flag_registers[on.flag] = home;
+        where += format_text(" Flag %d uses R%s (0 or 1).", on.flag, register_name(home).c_str());
+    }
+    if (!where.empty()) notes.push_back("Keep the flag registers between runs." + where);
+}
+
+bool command_writer::write_flag() {
+    const auto [usage, flag] = topcat_flag(name);
+    if (usage == flag_use::none) return false;
+    const bool test = usage == flag_use::test, cleared_by_test = flag >= 2 && from_topcat;
+    // Who keys a number sets flag 3 there, and nowhere else.
+    if (test && flag == 3 && from_topcat && !to_topcat && !topcat_sets_flag(flow, 3, false))
+        return refuse(format_text(
+            "Step %d asks whether a number was keyed. The target cannot tell.", step()));
+    if (keeps_flag(flag)) {
+        if (test && cleared_by_test && !to_topcat)
+            return settled(use_recipe(plan_clearing_test(site(), flag)));
+        made.skips = test;
+        return settled(use(name));
+    }
+    const int home = flag_registers[flag];
+    if (home < 0)
+        return refuse(
+            format_text("Capacity: no free register can hold flag %d at step %d.", flag, step()));
+    return settled(use_recipe(test ? plan_flag_test(site(), home, cleared_by_test)
+                                   : store_flag(site(), home, usage == flag_use::set)));
+}
