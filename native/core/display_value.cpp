@@ -1,8 +1,10 @@
 // What the display shows, as a number for the clipboard.
 #include "base/text.h"
 #include "core/app.h"
+#include "core/copies.h"
+#include "core/display_text.h"
+#include "core/keymap.h"
 #include "core/paste.h"
-#include "display/text.h"
 
 namespace {
 constexpr const char* digits = "0123456789";
@@ -37,6 +39,37 @@ std::string value_of_display(std::string_view shown) {
     return value;
 }
 
+std::string integer_of_windows(const std::function<std::string(int)>& window) {
+    constexpr int windows = 8;
+    std::string whole;
+    for (int n = 0; n < windows; ++n) {
+        const std::string text = window(n);
+        const std::string_view shown = trim(text);
+        const size_t blank = shown.rfind(' ');
+        if (blank == std::string_view::npos) return {};
+        std::string_view part = shown.substr(0, blank), radix = shown.substr(blank + 1);
+        const bool minus = part.starts_with('-'), more = radix.starts_with('.');
+        part.remove_prefix(minus);
+        radix = radix.substr(more, 1);
+        if (!only_of(part, "0123456789AbCdEF") || !only_of(radix, "hdob")) return {};
+        whole.insert(0, part);
+        if (!more) return (minus ? "-" : "") + whole + " " + std::string(radix);
+    }
+    return {};
+}
+
 std::string qd_display_value(const qdq_app& app) {
-    return value_of_display(qd_display_text(*app.machine.sim, app.machine.display));
+    const std::string shown = qd_display_text(app);
+    std::unique_ptr<qdq_app> copy;  // to look at the other windows
+    const auto window = [&](int n) {
+        std::string ignored;
+        if (n == 0) return shown;
+        if (!copy) copy = qd_open_twin(app, ignored);
+        for (const auto& name : {std::string("f"), std::string("ENTER↑"), std::to_string(n)})
+            if (const auto key = qd_keymap(app).find(name); key && copy)
+                qd_press(*copy, keys_to_press(app, *key));
+        return copy ? qd_display_text(*copy) : std::string();
+    };
+    const std::string whole = integer_of_windows(window);
+    return whole.empty() ? value_of_display(shown) : whole;
 }

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "core/app.h"
+#include "core/display_text.h"
 #include "core/sockets.h"
 #include "core/state_file.h"
 #include "paint/glyphs.h"
@@ -64,7 +65,7 @@ std::unique_ptr<Paste> qd_paste_begin(qdq_app& app, std::string_view text, std::
     if (takes_text(app)) {
         paste->text = std::move(*characters);
     } else {
-        if (trim(qd_display_value(app)).empty())
+        if (trim(qd_display_text(app)).empty())
             return refuse("The calculator shows nothing. Turn it on, or wait until it is ready.");
         const auto number = plan_entry(app, text, error);
         if (!number || !enter_number(app, *number, error)) return nullptr;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -35,6 +36,9 @@ bool enter_number(qdq_app& app, const NumberEntry& number, std::string& error);
 // The display as a text that can be pasted again.
 std::string qd_display_value(const qdq_app& app);
 std::string value_of_display(std::string_view shown);
+// An HP-16C shows eight digits of a long integer at a time, and points where there are more:
+// "01010101 .b", and left of them "1 b.". Empty when the windows are no such number.
+std::string integer_of_windows(const std::function<std::string(int)>& window);
 
 // A text that a machine with a typewriter's keyboard takes character by character, while it runs.
 struct Paste {

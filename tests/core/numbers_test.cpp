@@ -149,6 +149,20 @@ TEST(Numbers, AreKnownOnTheDisplay) {
     for (const auto& c : cases) EXPECT_EQ(shows(c.shown, c.number), c.same) << c.shown;
 }
 
+TEST(Numbers, AreCopiedWholeFromSeveralWindows) {
+    const std::pair<std::vector<std::string>, const char*> cases[] = {
+        {{" 01010101 .b", "1 b."}, "101010101 b"},
+        {{"-23456789 .d", "-1 d."}, "-123456789 d"},
+        {{"   FF h"}, "FF h"},
+        {{" 00000000 .b", " 00000000 .b.", " 1 b."}, "10000000000000000 b"},
+        {{" 01010101 .b", "  Error 0"}, ""},
+        {{" 0.50"}, ""},
+    };
+    for (const auto& [windows, whole] : cases)
+        EXPECT_EQ(integer_of_windows([&](int n) { return windows.at(static_cast<size_t>(n)); }),
+                  whole);
+}
+
 TEST(Numbers, LeaveTheDisplayAsTheyCanComeBack) {
     const std::pair<const char*, const char*> cases[] = {
         {"  1,234.50 ", "1,234.50"},
