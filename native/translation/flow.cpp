@@ -284,6 +284,12 @@ std::vector<int> entries(const program_flow& flow) {
         if (top || (letters ? letter_label(flow[i]) : flow[i].kind == command_kind::label))
             found.push_back(i);
     }
+    // Where steps have numbers, GTO and R/S start what nothing else leads to.
+    for (int i = 1; i < flow.size() && qd_program_step_targets(flow.model); i++) {
+        const command_kind before = flow[i - 1].kind;
+        const bool apart = before == command_kind::ret || before == command_kind::jump;
+        if (apart && !flow[i].implied() && !reached_from(flow, found)[i]) found.push_back(i);
+    }
     return found;
 }
 

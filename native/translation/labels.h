@@ -15,7 +15,8 @@ struct place_labels {
     bool enough = true;
 };
 
-// `entries` are places that the user starts, with the label that they would like; without one they
+// `entries` are places that the user starts, with the label that they would like; those without one
 // only need some label.
+constexpr const char* any_label = "any";  // as long as no other place has it
 place_labels label_places(const command_sequence& program, std::string_view model,
                           const std::map<int, std::string>& entries);

@@ -93,6 +93,7 @@ struct places {
     std::function<bool(machine&, const std::string&)> start;  // "": at the top
     // As the translation says in its notes: behind the end, and at the labels of loops.
     bool ends_differ = false, loops_differ = false;
+    std::vector<std::string> steps;  // by whose numbers the source can be started, too
 };
 
 class pair_of_machines {
@@ -219,6 +220,7 @@ proof prove(const qd_program& source, const machine& target, const places& at, u
         for (const machine_step& step : first.program())
             if (step.what == "gto" || step.what == "gsb") uses.labels.erase(step.operand);
     std::vector<std::string> starts = {""};
+    for (const std::string& step : at.steps) starts.push_back("@" + step);
     for (const int label : uses.labels) starts.push_back(label_text(label));
     proof all;
     for (const std::string& start : starts)
@@ -299,9 +301,12 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
         else
             m.flags[flag] = set;
     };
+    const bool numbers = machine_model_of(source.model)->end == 's';
+    for (const moved_entry& entry : marks.entries)
+        if (numbers) at.steps.push_back(entry.source_label);
     at.start = [&](machine& m, const std::string& label) {
         for (const moved_entry& entry : marks.entries)
-            if (!label.empty() && entry.source_label == label)
+            if (!label.empty() && entry.source_label == label.substr(label[0] == '@'))
                 return m.start(entry.new_label.empty() ? "@" + std::to_string(entry.step)
                                : std::isdigit(static_cast<unsigned char>(entry.new_label[0])) &&
                                        machine_model_of(translation.model)->end == 's'

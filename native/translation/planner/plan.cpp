@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "listing/profiles.h"
+#include "translation/labels.h"
 #include "translation/layout.h"
 #include "translation/lift.h"
 #include "translation/models.h"
@@ -194,8 +195,7 @@ private:
         const source_command& command = flow[i];
         if (i == natural_end) return;
         const bool joins = states[i] & entry_state::goes_on && begins_with_number(pieces[i]);
-        const bool number = number_entry_step(command.name);
-        if (joins || (number && keyed[i] && model.starts_with("25"))) separate();
+        if (joins || (begins_number(i) && keyed[i] && model.starts_with("25"))) separate();
         switch (command.kind) {
             case command_kind::jump:
                 return write_jump(command);
@@ -230,6 +230,10 @@ private:
         const auto& items = piece.commands.items();
         return piece.recipe && !items.empty() && items[0].command &&
                number_entry_step(items[0].command->name);
+    }
+
+    bool begins_number(int i) const {
+        return number_entry_step(flow[i].name) || begins_with_number(pieces[i]);
     }
 
     // Recipes turn the stack lift on. Where the source has it off, the next number takes the place
@@ -370,7 +374,7 @@ private:
                  (flow[i].kind == command_kind::plain || flow[i].kind == command_kind::label));
             if (!silent) break;
         }
-        if (i < flow.size() && number_entry_step(flow[i].name)) separate();
+        if (i < flow.size() && begins_number(i)) separate();
     }
 
     std::set<int> jumped_to() const {
@@ -437,6 +441,7 @@ private:
     void note_entries() {
         std::set<std::string> known;  // a key finds the first label of its name
         for (const int i : entries(flow)) {
+            if (qd_program_step_targets(source.model) && i > 0) entry_places[i] = any_label;
             if (flow[i].kind != command_kind::label && source.model != "95c") continue;
             const std::string label =
                 source.model == "95c" ? std::string(1, flow[i].slot) : flow[i].name.substr(3);
@@ -470,7 +475,9 @@ private:
         for (const auto& [place, label] : entry_places) {
             if (label.empty() || marks.entries.size() == 30) continue;
             const std::string& now = made.places.at(place);
-            marks.entries.push_back({step_of(place) + 1, numbers && now == "0" ? "1" : now, label});
+            const int step = step_of(place) + 1;
+            marks.entries.push_back({step, numbers && now == "0" ? "1" : now,
+                                     label == any_label ? format_text("%02d", step) : label});
             if (source.model == "95c") marks.slot_labels[label[0] - 'A'] = now;
         }
         for (const std::string& note : notes) add_note(program.warning, note);
