@@ -20,6 +20,7 @@ namespace qdq {
 namespace {
 
 constexpr int longestRecent = 10;
+constexpr int longestReason = 100;  // in a menu
 
 // Which calculator a first start shows: these before all others.
 const std::string defaults[] = {"15c", "rpn"};
@@ -44,6 +45,7 @@ void MainWindow::buildFileMenu() {
     menu->addSeparator();
 
     chooseMenu = menu->addMenu(tr("&Choose Calculator"));
+    chooseMenu->setToolTipsVisible(true);
     // Reading all calculators takes a moment that the start of the program does not have.
     connect(chooseMenu, &QMenu::aboutToShow, this, [this] {
         if (chooseMenu->isEmpty()) refreshCatalog();
@@ -104,6 +106,16 @@ void MainWindow::refreshCatalog() {
     }
     if (chooseMenu->isEmpty())
         chooseMenu->addAction(tr("No prepared calculators found"))->setEnabled(false);
+    const auto faults = qdq_catalog_faults(calculatorsFolder.toStdString());
+    if (!faults.empty()) chooseMenu->addSeparator();
+    for (const auto& fault : faults) {
+        const QString reason = QString::fromStdString(fault.reason);
+        QAction* entry = chooseMenu->addAction(literally(
+            QString::fromStdString(fault.folder) + ": " +
+            (reason.size() > longestReason ? reason.left(longestReason) + QChar(0x2026) : reason)));
+        entry->setToolTip(reason);
+        entry->setEnabled(false);
+    }
 }
 
 QString MainWindow::modelOf(const QString& skin) {

@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include <filesystem>
 #include <fstream>
 
 namespace {
@@ -13,6 +14,12 @@ bool has_type(const std::string& path, mode_t type) {
 
 bool file_exists(const std::string& path) { return has_type(path, S_IFREG); }
 bool dir_exists(const std::string& path) { return has_type(path, S_IFDIR); }
+
+std::string real_path(const std::string& path) {
+    std::error_code error;
+    const auto found = std::filesystem::canonical(path, error);
+    return error ? path : found.string();
+}
 
 std::optional<std::string> read_whole(const std::string& path, size_t limit) {
     if (dir_exists(path)) return std::nullopt;

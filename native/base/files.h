@@ -7,6 +7,8 @@
 
 bool file_exists(const std::string& path);
 bool dir_exists(const std::string& path);
+// Without links on the way, as its owner knows the file; the path itself when there is none.
+std::string real_path(const std::string& path);
 
 // The whole file, or nothing when it cannot be read or holds more than `limit` bytes.
 std::optional<std::string> read_whole(const std::string& path, size_t limit);

@@ -9,6 +9,7 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 
 namespace {
 locale_t c_locale() {
@@ -90,6 +91,24 @@ std::string_view cut_at_character(std::string_view text, size_t bytes) {
 size_t character_count(std::string_view text) {
     return static_cast<size_t>(std::ranges::count_if(
         text, [](char c) { return (static_cast<uint8_t>(c) & 0xC0) != 0x80; }));
+}
+
+bool is_text(std::string_view bytes) {
+    for (size_t at = 0; at < bytes.size(); ++at) {
+        const auto lead = static_cast<unsigned char>(bytes[at]);
+        if (lead == 0x7F || (lead < 0x20 && !std::strchr("\t\n\f\r", lead)) || lead == 0)
+            return false;
+        size_t more = lead < 0x80   ? 0
+                      : lead < 0xC2 ? 4
+                      : lead < 0xE0 ? 1
+                      : lead < 0xF0 ? 2
+                      : lead < 0xF5 ? 3
+                                    : 4;
+        if (more == 4) return false;
+        for (; more; --more)
+            if (++at == bytes.size() || (bytes[at] & 0xC0) != 0x80) return false;
+    }
+    return true;
 }
 
 std::string printable(std::string_view text) {

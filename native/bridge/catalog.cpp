@@ -51,6 +51,13 @@ std::optional<std::string> qdq_catalog_menu_entry(unsigned index) {
     return text;
 }
 
+std::vector<qdq_catalog_fault> qdq_catalog_faults(const std::string& folder) {
+    std::vector<qdq_catalog_fault> faults;
+    for (const auto& one : catalog_faults(folder, settings().catalog))
+        faults.push_back({one.folder, one.reason});
+    return faults;
+}
+
 std::string qdq_catalog_names() {
     std::string names;
     for (unsigned i = 0; i < qdq_catalog_count(); ++i)

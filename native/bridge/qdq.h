@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "bridge/capabilities.h"
 #include "bridge/display.h"
@@ -50,6 +51,11 @@ unsigned qdq_catalog_count();
 const qdq_catalog_view* qdq_catalog_item(unsigned index);
 // The text for a menu; nothing for an entry that is not the first of its name.
 std::optional<std::string> qdq_catalog_menu_entry(unsigned index);
+// Folders that hold a calculator which cannot be opened, and why.
+struct qdq_catalog_fault {
+    std::string folder, reason;
+};
+std::vector<qdq_catalog_fault> qdq_catalog_faults(const std::string& folder);
 // All names, separated by single spaces.
 std::string qdq_catalog_names();
 // The skin file of the calculator with this name, which may have "hp", "hp-" or "hp_" in front.

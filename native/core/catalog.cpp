@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <map>
+#include <set>
 #include <sstream>
 #include <tuple>
 
@@ -10,6 +11,7 @@
 #include "base/log.h"
 #include "base/text.h"
 #include "core/settings.h"
+#include "engine/sim.h"
 
 namespace fs = std::filesystem;
 
@@ -54,6 +56,32 @@ std::optional<CatalogEntry> read_entry(const std::string& parent, const std::str
     return std::nullopt;
 }
 
+// Of a folder without an entry; empty when it holds no calculator.
+std::string why_missing(const std::string& path, const std::string& name) {
+    std::set<std::string> skins, definitions;
+    std::error_code error;
+    for (const auto& file : fs::directory_iterator(path, error)) {
+        if (file.path().extension() == ".kml") skins.insert(file.path().stem());
+        if (file.path().extension() == ".qcf") definitions.insert(file.path().stem());
+    }
+    if (skins.empty() && definitions.empty()) return {};
+    if (!is_model_name(name)) return "The folder's name may have letters, digits, - and _ alone.";
+    const auto names = stems(name);
+    for (const auto& stem : names) {
+        std::string fault;
+        if (skins.count(stem) && definitions.count(stem)) {
+            checked_skin(path + stem + ".kml", stem, folder_stamp(path), &fault);
+            return fault;
+        }
+    }
+    for (const auto& stem : names) {
+        if (skins.count(stem)) return "Its definition, " + stem + ".qcf, is missing.";
+        if (definitions.count(stem)) return "Its skin, " + stem + ".kml, is missing.";
+    }
+    const auto& other = skins.empty() ? *definitions.begin() : *skins.begin();
+    return "The folder and its files need one name, such as " + other + ".";
+}
+
 std::map<std::string, size_t> variant_ranks(const std::string& folder) {
     std::map<std::string, size_t> ranks;
     std::istringstream lines(
@@ -79,18 +107,48 @@ std::string folder_stamp(const std::string& folder) {
 }
 
 std::optional<qd_skin_info> checked_skin(const std::string& path, const std::string& model,
-                                         const std::string& stamp) {
+                                         const std::string& stamp, std::string* fault) {
     auto& known = settings().checked_skins[path];
     if (known.stamp != stamp || stamp.empty()) {
         std::string message;
-        known = {stamp, qd_skin_preflight(path, message)};
+        known = {stamp, qd_skin_preflight(path, message), {}};
         if (known.info && !equal_ignoring_case(known.info->model, model)) {
             message = "The skin is for another model, \"" + printable(known.info->model) + "\".";
             known.info.reset();
         }
         if (!known.info) warning("%s: %s\n", path.c_str(), message.c_str());
+        known.fault = message;
     }
+    if (fault) *fault = known.fault;
     return known.info;
+}
+
+std::vector<CatalogFault> catalog_faults(const std::string& folder,
+                                         const std::vector<CatalogEntry>& entries) {
+    std::vector<CatalogFault> faults;
+    std::error_code error;
+    for (const auto& place : fs::directory_iterator(folder, error)) {
+        const std::string name = place.path().filename(), path = place.path().string() + "/";
+        std::string reason;
+        const auto entry = std::find_if(entries.begin(), entries.end(), [&](const auto& one) {
+            return one.pack.empty() && one.folder == name;
+        });
+        if (entry != entries.end()) {
+            if (!sim_init(entry->definition, {}, reason))
+                reason = file_name_of(entry->definition) + ": " + reason;
+        } else {
+            reason = why_missing(path, name);
+        }
+        if (reason.empty()) continue;
+        // The folder is named beside it.
+        for (const std::string& start : {path, real_path(path) + "/"})
+            for (size_t at; (at = reason.find(start)) != std::string::npos;)
+                reason.erase(at, start.size());
+        faults.push_back({name, reason.substr(0, reason.find('\n'))});
+    }
+    std::sort(faults.begin(), faults.end(),
+              [](const auto& a, const auto& b) { return a.folder < b.folder; });
+    return faults;
 }
 
 void catalog_sort(std::vector<CatalogEntry>& entries) {
@@ -153,10 +211,5 @@ bool is_model_name(std::string_view name) {
 }
 
 bool qd_same_path(const std::string& a, const std::string& b) {
-    const auto real = [](const std::string& path) {
-        std::error_code error;
-        const auto found = fs::canonical(path, error);
-        return error ? path : found.string();
-    };
-    return real(a) == real(b);
+    return real_path(a) == real_path(b);
 }

@@ -26,13 +26,21 @@ struct CatalogEntry {
 constexpr size_t most_catalog_entries = 256;
 
 std::vector<CatalogEntry> catalog_scan(const std::string& folder);
+// A folder that holds a skin or a definition, and cannot be opened.
+struct CatalogFault {
+    std::string folder;  // its name
+    std::string reason;  // in words for the user
+};
+// Those beside the entries, and those whose definition is unsound: more work than a scan.
+std::vector<CatalogFault> catalog_faults(const std::string& folder,
+                                         const std::vector<CatalogEntry>& entries);
 void catalog_sort(std::vector<CatalogEntry>& entries);
 // Changes when any file of a folder does.
 std::string folder_stamp(const std::string& folder);
-// What the skin is, when it is sound and for this model. Remembered until its folder's stamp
-// changes.
+// What the skin is, when it is sound and for this model; otherwise what is wrong. Remembered until
+// its folder's stamp changes.
 std::optional<qd_skin_info> checked_skin(const std::string& path, const std::string& model,
-                                         const std::string& stamp);
+                                         const std::string& stamp, std::string* fault = nullptr);
 
 // By model or folder name, which may have "hp", "hp-" or "hp_" in front. Null when there is none.
 const CatalogEntry* catalog_find(const std::vector<CatalogEntry>& entries, std::string_view name);

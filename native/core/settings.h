@@ -30,6 +30,7 @@ struct Settings {
     struct CheckedSkin {
         std::string stamp;  // of the files that the answer depends on
         std::optional<qd_skin_info> info;
+        std::string fault;  // without one
     };
     std::map<std::string, CheckedSkin> checked_skins;  // by path
 };

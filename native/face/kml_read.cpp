@@ -187,7 +187,11 @@ std::optional<kml_t> read_kml_file(const std::string& path, std::string& message
         message = path + ": The skin file cannot be read, or is larger than 1 MiB.";
         return std::nullopt;
     }
+    if (!is_text(*text)) {
+        message = real_path(path) + ": This is no skin, for it is no text.";
+        return std::nullopt;
+    }
     auto kml = read_kml_text(*text, message);
-    if (!kml) message = path + ":" + message;
+    if (!kml) message = real_path(path) + ":" + message;
     return kml;
 }

@@ -41,8 +41,8 @@ std::unique_ptr<qd_face> load_face(const std::string& path, std::string_view tex
         return std::move(r.face);
     } catch (const face_file::fault& fault) {
         if (reading && r.face_seen && r.size_seen) failed_line = r.line;
-        message =
-            printable(path + format_text(":%d: ", fault.line.value_or(r.line)) + fault.message);
+        message = printable(real_path(path) + format_text(":%d: ", fault.line.value_or(r.line)) +
+                            fault.message);
         return nullptr;
     }
 }

@@ -29,6 +29,36 @@ TEST(Catalog, ListsPreparedCalculators) {
     EXPECT_TRUE(catalog_scan(mini.root + "nowhere").empty());
 }
 
+TEST(Catalog, SaysWhichFoldersCannotBeOpened) {
+    const MiniCalculator mini;
+    const std::string skin = MiniCalculator::skin("mini");
+    mini.add("mend", "mend", MiniCalculator::skin("other"));
+    mini.add("with space", "with space", skin);
+    mini.add("copy", "mini", skin);
+    mini.write("skinless/skinless.qcf", "");
+    mini.write("mini-bare/mini.kml", skin);
+    mini.write("notes/read me.txt", "no calculator");
+    mini.add("binary", "binary", std::string("\x89PNG\0\x01 model", 12));
+    mini.add("faceless", "faceless", MiniCalculator::skin("faceless"));
+    mini.write("faceless/mini.face", "face 1\nsize 200\n");
+    mini.add("broken", "broken", MiniCalculator::skin("broken"));
+    mini.write("broken/broken.qcf",
+               "<calcdef version='1.0' arch='nut' platform='x' model='broken'/>");
+
+    std::string found;
+    for (const auto& fault : catalog_faults(mini.root, catalog_scan(mini.root)))
+        found += fault.folder + ": " + fault.reason + "\n";
+    EXPECT_EQ(found,
+              "binary: binary.kml: This is no skin, for it is no text.\n"
+              "broken: broken.qcf: Unknown platform x\n"
+              "copy: The folder and its files need one name, such as mini.\n"
+              "faceless: mini.face:2: Declare the face size immediately after the format version.\n"
+              "mend: The skin is for another model, \"other\".\n"
+              "mini-bare: Its definition, mini.qcf, is missing.\n"
+              "skinless: Its skin, skinless.kml, is missing.\n"
+              "with space: The folder's name may have letters, digits, - and _ alone.\n");
+}
+
 TEST(Catalog, FindsCalculatorsByName) {
     const MiniCalculator mini;
     mini.add("mini-adaptive", "mini", MiniCalculator::skin("mini"));
