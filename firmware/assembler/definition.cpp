@@ -133,6 +133,15 @@ void definition::set_key_code(int user_keycode, int code) {
         set(key, "hw_keycode", format_text("0x%02x", static_cast<unsigned>(code)));
 }
 
+void definition::turn_switch(int number) {
+    const xmlNodePtr found =
+        find_numbered(xmlDocGetRootElement(doc->xml), "switch", "number", number);
+    for (xmlNodePtr place = found ? found->children : nullptr; place; place = place->next)
+        if (const std::string position = attribute(place, "position");
+            position == "0" || position == "1")
+            set(place, "position", position == "0" ? "1" : "0");
+}
+
 void definition::set_segment(int digit, char segment, int reg, int bit) {
     const xmlNodePtr place = find_numbered(xmlDocGetRootElement(doc->xml), "digit", "digit", digit);
     if (!place) return;

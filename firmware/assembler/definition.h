@@ -20,6 +20,8 @@ public:
     std::string model() const;
     std::optional<int> key_code(int user_keycode) const;
     void set_key_code(int user_keycode, int code);
+    // Exchanges what the first two positions of a slide switch do.
+    void turn_switch(int number);
     // The bit of a display register that lights the segment of a digit; -1, -1 for none.
     void set_segment(int digit, char segment, int reg, int bit);
     // Every word goes into each memory that covers it in one of the word's banks.

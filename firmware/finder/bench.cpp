@@ -29,6 +29,8 @@ std::unique_ptr<Bench> Bench::open(const std::string& definition, std::string& e
             bench->named.insert(key->hw_keycode);
             if (key->line1 && key->line1->to) bench->keys = key->line1->to;
         }
+    const std::string& model = calcdef_get_model_name(*sim.definition);
+    bench->position = bench->run_position = model != "55" && model != "65";
     return bench;
 }
 
@@ -69,7 +71,8 @@ void Bench::begin() {
     sim_stop(*sim);
     sim_clear_memory(*sim);
     sim_reset(*sim);
-    for (int number = 0; number < 4; ++number) sim_set_switch(*sim, number, number < 3);
+    sim_set_switch(*sim, 0, 1);
+    for (const int number : {1, 2}) sim_set_switch(*sim, number, position);
     sim_start(*sim);
     settle();
     if (sim->arch != arch_nut) return;
@@ -94,7 +97,9 @@ void Bench::press(const std::vector<int>& list) {
 }
 
 std::string Bench::text() {
-    return std::string(trim(qd_display_text(*sim, sim->display_segments)));
+    std::string text = qd_display_text(*sim, sim->display_segments);
+    std::erase(text, '_');  // the HP-41's cursor
+    return std::string(trim(text));
 }
 
 std::vector<bool> Bench::dots() {

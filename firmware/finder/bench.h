@@ -21,6 +21,10 @@ public:
     std::vector<int> codes() const;
     bool every_code = false;
 
+    // Where the slide switch of a programmable model stands when its keys calculate, and where it
+    // stands here.
+    int run_position = 1, position = 1;
+
     // Presses the keys one after another, each until the calculator has its answer.
     void press(const std::vector<int>& codes);
     std::string text();        // of the display, without blanks at its ends

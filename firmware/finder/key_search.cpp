@@ -127,15 +127,15 @@ struct Search {
 }  // namespace
 
 std::map<std::string, int> find_keys(Bench& bench, const std::map<std::string, int>& assumed) {
-    Search search{bench, assumed, {}, bench.codes()};
-    search.digits();
-    if (search.found.size() < 10) {
-        bench.every_code = true;
+    Search search{bench, assumed, {}, {}};
+    for (int attempt = 0; attempt < 4 && search.found.size() < 10; ++attempt) {
+        bench.position = attempt & 1 ? 1 - bench.run_position : bench.run_position;
+        bench.every_code = attempt & 2;
         search.left = bench.codes();
         search.found.clear();
         search.digits();
-        if (search.found.size() < 10) return {};
     }
+    if (search.found.size() < 10) return {};
     const auto wanted = [&](const std::string& name) {
         return assumed.count(name) && !search.found.count(name);
     };

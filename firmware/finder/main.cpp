@@ -53,11 +53,9 @@ int main(int count, char** arguments) {
     if (!keyboard)
         return fail("The keys of the model " + calculator.model() + " have no names yet.");
 
-    std::map<std::string, int> user_codes, before;
-    for (const KeyboardKey& key : keys_of(*keyboard)) {
-        user_codes[std::string(key.name)] = key.code;
+    std::map<std::string, int> before;
+    for (const KeyboardKey& key : keys_of(*keyboard))
         if (const auto code = calculator.key_code(key.code)) before[std::string(key.name)] = *code;
-    }
     auto after = before;
     const auto found = find_keys(*bench, before);
     for (const auto& [name, code] : found) {
@@ -66,11 +64,20 @@ int main(int count, char** arguments) {
             if (its == code) its = after[name];
         after[name] = code;
     }
+    if (found.empty())
+        return fail(
+            "No keys write numbers, so they cannot be found. Start the calculator: if its display "
+            "stays\n"
+            "dark, the dump is not complete, or arch_variant is another one.");
     std::string missing;
-    for (const auto& [name, code] : after) {
-        calculator.set_key_code(user_codes[name], code);
+    for (const KeyboardKey& key : keys_of(*keyboard)) {
+        const std::string name(key.name);
+        if (!after.count(name)) continue;
+        calculator.set_key_code(key.code, after[name]);
         if (!found.count(name) && name != "ON") missing += "  " + name;
     }
+    if (bench->position != bench->run_position)
+        calculator.turn_switch(calculator.model().starts_with("9") ? 2 : 1);
     if (!calculator.write(path)) return fail("cannot write " + path);
     dprintf(terminal, "Found %zu of %zu keys.\n", found.size(), after.size());
     if (!missing.empty())
