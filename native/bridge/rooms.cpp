@@ -2,6 +2,7 @@
 // enters processors and chips in the engine's tables, and fills the core's sockets.
 #include "bridge/rooms.h"
 
+#include "cards/room.h"
 #include "core/sockets.h"
 #include "inspection/room.h"
 #include "programs/room.h"
@@ -9,5 +10,6 @@
 void qdq_plug_in_rooms() {
     sockets() = {};  // a second call changes nothing
     plug_in_programs();
+    plug_in_cards();
     plug_in_inspection();
 }

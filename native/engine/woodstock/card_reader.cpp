@@ -196,6 +196,22 @@ bool crc_insert(chip& c, std::unique_ptr<crc_card>& card) {
     return true;
 }
 
+bool crc_is_moving_card(sim_handle& sim) {
+    const chip* c = sim_find_chip(sim, crc_chip_detail.name);
+    return c && static_cast<const crc_state*>(c->data.get())->flags & flag_card_moves;
+}
+
+std::unique_ptr<crc_card> crc_take_out(sim_handle& sim) {
+    chip* c = sim_find_chip(sim, crc_chip_detail.name);
+    if (!c) return nullptr;
+    crc_state& crc = chip_data<crc_state>(*c);
+    auto card = std::move(crc.card);
+    crc.flags &= static_cast<uint16_t>(~flag_card);
+    crc.position = 0;
+    update_flags(*c);
+    return card;
+}
+
 const crc_card* crc_claim_restored_card(sim_handle& sim) {
     const chip* c = sim_find_chip(sim, crc_chip_detail.name);
     return c ? static_cast<const crc_state*>(c->data.get())->card.get() : nullptr;

@@ -1,0 +1,4 @@
+#pragma once
+
+// Fills the core's sockets for the card slot.
+void plug_in_cards();
