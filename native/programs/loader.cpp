@@ -1,6 +1,7 @@
 #include "programs/loader.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "base/text.h"
 #include "core/app.h"
@@ -258,7 +259,8 @@ bool acceptable(const qdq_app& app, const qd_program& program, const qd_load_opt
     sim_handle& sim = *app.machine.sim;
     const int steps = static_cast<int>(program.steps.size());
     const int most = profile ? profile->max_steps : 0;
-    const auto room = model == "15c" && options.replace ? free_bytes_15c(sim) : std::nullopt;
+    const int room = (model == "15c" && options.replace ? free_bytes_15c(sim) : std::nullopt)
+                         .value_or(std::numeric_limits<int>::max());
     const int needed = qd_program_15c_bytes(program);
     const auto& flags = program.translation.flag_registers;
     const auto flag = std::ranges::find_if(flags, [](const auto& name) { return !name.empty(); });
@@ -274,10 +276,10 @@ bool acceptable(const qdq_app& app, const qd_program& program, const qd_load_opt
                format_text("The listing has %d steps; this model holds %d.", steps, most));
     else if (!sim.running)
         refuse(report, 3, "Resume the calculator before loading a program.");
-    else if (room && needed > *room)
+    else if (needed > room)
         refuse(report, 4,
                format_text("The listing needs %d program bytes. The target has %d available.",
-                           needed, *room));
+                           needed, room));
     else if (flag != flags.end())
         refuse(report, 5,
                format_text("This translation needs flag %d set at load time. Set that flag in the "
