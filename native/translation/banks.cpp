@@ -177,13 +177,13 @@ program_flow share_exchange(const program_flow& flow) {
 }
 
 substitute exchange_banks(const substitute_site& site, const register_map& homes,
-                          register_set used) {
+                          register_set exchanged) {
     free_registers free = site.free;
     const int x = free.take(), other = free.take();
     command_sequence made(site.target);
     made.add("STO", x);
     for (int i = 0; i < 10; i++) {
-        if (!((used >> i | used >> (i + secondary)) & 1)) continue;
+        if (!(exchanged >> i & 1)) continue;
         const int first = homes[i], second = homes[i + secondary];
         made.add("CLX").add("RCL", first).add("STO", other).add("CLX").add("RCL", second);
         made.add("STO", first).add("CLX").add("RCL", other).add("STO", second);

@@ -17,6 +17,6 @@ program_flow share_exchange(const program_flow& flow);
 
 using register_map = std::array<int, register_index::count>;  // from source to target
 
-// P<>S itself: the contents of the registers that are used change places.
+// P<>S itself: the contents of these registers, R0 to R9, and of their twins change places.
 substitute exchange_banks(const substitute_site& site, const register_map& homes,
-                          register_set used);
+                          register_set exchanged);

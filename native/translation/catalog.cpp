@@ -5,6 +5,7 @@
 
 #include "listing/catalogue.h"
 #include "listing/words.h"
+#include "translation/hp41/catalog.h"
 #include "translation/models.h"
 #include "translation/names.h"
 
@@ -177,6 +178,7 @@ void add_display_pairs(builder& made) {
 }
 
 command_catalog build_catalog(std::string_view model) {
+    if (model.starts_with("41")) return command_catalog(hp41_commands(model.ends_with("printer")));
     builder made;
     if (model == "65")
         add_hp65(made);

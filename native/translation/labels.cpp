@@ -11,8 +11,13 @@ namespace {
 using item_kind = sequence_item::kind;
 
 // The order in which new labels are taken: those that no key calls come first.
-constexpr int LABEL_ORDER[] = {5,  6,  7,  8,  9,  10, 11, 12, 13, 14, 15, 16, 17, 18, 19,
-                               20, 21, 22, 23, 24, 25, 26, 27, 28, 29, 0,  1,  2,  3,  4};
+const std::vector<int> LABEL_ORDER = [] {
+    std::vector<int> order;
+    for (int index = 5; index < 25; index++) order.push_back(index);
+    for (int index = label_count; index < 100; index++) order.push_back(index);  // of the HP-41
+    for (const int index : {25, 26, 27, 28, 29, 0, 1, 2, 3, 4}) order.push_back(index);
+    return order;
+}();
 
 // Places that lie together share a label.
 struct spot {
@@ -93,9 +98,17 @@ private:
             const std::string& name = items[behind].command->name;
             if (!name.starts_with("LBL")) continue;
             s.label = name.substr(3);
-            s.own = definitions[s.label] == 1 && reaches(s, s.label);
+            s.own = definitions[s.label] == 1 && reaches(s, s.label) && !wished(s);
             if (!s.own) s.label.clear();
         }
+    }
+
+    // A key of its own starts it.
+    bool wished(const spot& s) const {
+        return std::any_of(s.places.begin(), s.places.end(), [&](int place) {
+            const auto like = preferred.find(place);
+            return like != preferred.end() && !like->second.empty() && usable(s, like->second);
+        });
     }
 
     size_t reach(const spot& s) const {

@@ -23,7 +23,7 @@ constexpr model_facts MODELS[] = {
     {"11c", 4, top, return_to_top},
     {"15c 15c-192 15c-ce", 7, top, return_to_top},
     {"16c 16c-extended 16c-plus", 4, top, return_to_top},
-    {"41c 41cv 41cx", 6, behind, return_to_top},
+    {"41cx 41cx-printer", 6, behind, return_to_top},
 };
 
 constexpr register_layout REGISTERS[] = {
@@ -36,6 +36,7 @@ constexpr register_layout REGISTERS[] = {
     {"12c 12c-improved 38c 38e", {1, 2, 3, 4, 5, 6}, 20},
     {"15c 15c-192 15c-ce", {2, 3, 4, 5, 6, 7}, 20},
     {"67 97", {35, 30, 31, 32, 33, 34}, 36},
+    {"41cx 41cx-printer", {32, 27, 28, 29, 30, 31}, register_index::count},
 };
 
 template <typename Row, size_t N>
@@ -53,11 +54,24 @@ int program_capacity(std::string_view model) {
     if (model == "65") return 100;
     if (model.starts_with("15c")) return 322;
     if (model.starts_with("16c")) return 203;
+    if (model.starts_with("41")) return 4 * program_step_limit;  // its bytes are counted later
     const int steps = qd_program_max_steps(model);
     return steps > 0 && steps < program_step_limit ? steps : program_step_limit;
 }
 
 const register_layout* statistics_for(std::string_view model) { return row_of(REGISTERS, model); }
+
+int selected_register(std::string_view model, int number) {
+    if (number < 0) return -1;
+    if (number < 10) return number;
+    const bool hp41 = model.starts_with("41");
+    if (hp41 || is_hp6797(model)) {
+        if (number < 20) return register_index::secondary + number - 10;
+        if (!hp41) return number <= register_index::i ? number : -1;
+        return number < 36 ? number - 10 : number < register_index::count ? number : -1;
+    }
+    return number < 20 ? number : -1;
+}
 
 bool is_hp6797(std::string_view model) { return model == "67" || model == "97"; }
 

@@ -28,14 +28,15 @@ const model_facts* facts_of(std::string_view model);
 // Program steps at most; for the HP-15C bytes.
 int program_capacity(std::string_view model);
 
-// Registers have the same numbers on every model: R0 to R9, R.0 to R.9, RA to RE, I, and S0 to S9,
-// the ten that the HP-67 and HP-97 reach through P<>S.
+// Registers have the same numbers on every model: R0 to R9, R.0 to R.9, RA to RE, I, S0 to S9, the
+// ten that the HP-67 and HP-97 reach through P<>S, and ten more that only the HP-41 has.
 namespace register_index {
 constexpr int dotted = 10;
 constexpr int letters = 20;
 constexpr int i = 25;
 constexpr int secondary = 26;
-constexpr int count = 36;
+constexpr int further = 36;
+constexpr int count = 46;
 }  // namespace register_index
 
 struct register_layout {
@@ -47,6 +48,9 @@ struct register_layout {
 const register_layout* statistics_for(std::string_view model);
 
 bool is_hp6797(std::string_view model);
+
+// The register that a number in I selects; -1: none.
+int selected_register(std::string_view model, int number);
 
 // Selects a register or a label through R0 instead of I.
 bool selects_through_r0(std::string_view model);

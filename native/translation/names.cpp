@@ -222,6 +222,7 @@ int label_index(std::string_view label) {
 }
 
 std::string label_name(int index) {
+    if (index >= label_count) return ":" + std::to_string(index);
     if (index < 5) return {static_cast<char>('A' + index)};
     if (index < 15) return {static_cast<char>('0' + index - 5)};
     if (index < 25) return {'.', static_cast<char>('0' + index - 15)};
@@ -244,6 +245,7 @@ register_command numbered_operand(std::string_view name) {
 }
 
 std::string register_name(int index) {
+    if (index >= register_index::further) return ":" + std::to_string(index);
     if (index >= register_index::secondary)
         return "S" + std::to_string(index - register_index::secondary);
     if (index == register_index::i) return "I";
@@ -255,8 +257,7 @@ std::string register_name(int index) {
 }
 
 std::string direct_command(std::string_view operation, int index) {
-    const std::string name = register_name(index);
-    return std::string(operation) + (name[0] == 'S' ? name.substr(1) : name);
+    return std::string(operation) + register_name(index);
 }
 
 std::string opposite_test(std::string_view name) {

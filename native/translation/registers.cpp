@@ -79,7 +79,10 @@ register_usage inspect_registers(const program_flow& flow) {
 }
 
 bool can_address(const command_catalog& catalog, uint32_t accesses, int index) {
-    if (index >= register_index::secondary && !catalog.has("P<>S")) return false;
+    // Through P<>S the second bank is reached like the first.
+    if (index >= register_index::secondary && index < register_index::further &&
+        catalog.has("P<>S"))
+        index -= register_index::secondary;
     for (const auto& [operation, access] : OPERATIONS)
         if ((accesses & access) && !catalog.has(direct_command(operation, index))) return false;
     return true;

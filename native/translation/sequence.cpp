@@ -19,9 +19,10 @@ command_sequence& command_sequence::add(std::string_view operation, int index) {
         if (complete()) lacking = "a free register";
         return *this;
     }
-    const std::string command = direct_command(operation, index);
-    if (index < register_index::secondary) return add(command);
-    return add("P<>S").add(command).add("P<>S");
+    const bool second_bank = index >= register_index::secondary && index < register_index::further;
+    if (!second_bank || !target->has("P<>S")) return add(direct_command(operation, index));
+    index -= register_index::secondary;
+    return add("P<>S").add(direct_command(operation, index)).add("P<>S");
 }
 
 command_sequence& command_sequence::add(const catalog_command& command) {

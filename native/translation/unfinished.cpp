@@ -1,15 +1,6 @@
 // Functions of the room whose own files are still to come. They refuse; the linker prefers the real
 // ones as soon as they are there.
-#include "translation/hp41/translate.h"
 #include "translation/hp65/convert.h"
-
-[[gnu::weak]] std::optional<hp41_program> translate(const qd_program&, std::string_view,
-                                                    const hp41_functions&,
-                                                    translation_report& report) {
-    report.code = 2;
-    report.message = "Programs cannot be translated for the HP-41 yet.";
-    return {};
-}
 
 [[gnu::weak]] hp65_options hp65_options_of(const qd_program&) { return {}; }
 

@@ -24,7 +24,7 @@ namespace {
 const std::vector<std::string_view> SOURCES =
     words("25 33e 38c 55 10c 12c 19c 29c 67 97 95c 34c 11c 15c 16c");
 const std::vector<std::string_view> TARGETS =
-    words("25 33e 38c 55 10c 12c 19c 29c 67 97 95c 34c 11c 15c 16c");
+    words("25 33e 38c 55 10c 12c 19c 29c 67 97 95c 34c 11c 15c 16c 41cx");
 
 using random_numbers = std::mt19937;
 
@@ -165,10 +165,30 @@ struct outcome {
     double milliseconds = 0;
 };
 
+outcome compare_hp41(const qd_program& source, bool run) {
+    outcome found;
+    translation_report report;
+    const auto made = qd_program_translate_hp41(source, "TEST", {}, report);
+    found.translated = made.has_value();
+    found.message = report.message;
+    if (!made && report.message.empty()) found.difference = "refused without a word";
+    if (!made || !run) return found;
+    for (const uint8_t byte : made->bytes) {
+        qd_program_step step;
+        step.codes = {std::to_string(byte)};
+        found.made.steps.push_back(step);
+    }
+    const proof same = prove_same(source, *made);
+    found.difference = same.difference;
+    found.stops = same.stops;
+    return found;
+}
+
 outcome compare(const qd_program& source, std::string_view target, bool run) {
     outcome found;
     found.made = source;
     translation_report report;
+    if (target == "41cx") return compare_hp41(source, run);
     const auto begin = std::chrono::steady_clock::now();
     found.translated = qd_program_translate(found.made, target, report);
     found.milliseconds =
@@ -215,7 +235,7 @@ int main(int count, char** arguments) {
     const auto must_arrive = [](std::string_view from, std::string_view to) {
         return has_word(from == "12c" || from == "38c" ? "12c 38c"
                         : has_word("25 33e 55 10c 95c 19c 29c 67 97 34c 11c 15c", from)
-                            ? "67 97 19c 29c 95c 34c 11c 15c"
+                            ? "67 97 19c 29c 95c 34c 11c 15c 41cx"
                             : "",
                         to);
     };

@@ -77,7 +77,7 @@ TEST(Names, ReadRegisterOperands) {
     EXPECT_EQ(numbered_operand("X<>I").index, 25);
     EXPECT_EQ(numbered_operand("STO+(I)").index, -1);
     EXPECT_EQ(numbered_operand("RCL[A]").index, -1);
-    EXPECT_EQ(direct_command("STO", 30), "STO4");
+    EXPECT_EQ(direct_command("STO", 30), "STOS4");
 }
 
 }  // namespace

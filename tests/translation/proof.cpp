@@ -131,10 +131,6 @@ public:
         for (int stop = 0; stop < 5 && result.difference.empty(); stop++) {
             const event seen = next(result);
             if (seen.kind != event_kind::stop || !result.difference.empty()) break;
-            // Beyond R.9 models select different registers.
-            if (std::any_of(source.selected.begin() + 20, source.selected.end(),
-                            [](bool used) { return used; }))
-                break;
             // Near the end of their range calculators overflow in the middle of a function.
             if (std::fabs(source.x.value()) > 1e80L || std::fabs(source.y.value()) > 1e80L) break;
             result.stops++;
@@ -162,6 +158,10 @@ private:
             if (shows == 50) return {event_kind::endless, {}, "never stops showing"};
             const event a = source.run(proof_patience);
             if (a.kind == event_kind::unsupported || a.kind == event_kind::endless) return a;
+            // Beyond R.9 models select different registers.
+            if (std::any_of(source.selected.begin() + 20, source.selected.end(),
+                            [](bool used) { return used; }))
+                return {event_kind::unsupported, {}, "selects what no other model has"};
             if (a.kind == event_kind::error && a.why == "no such register") return a;
             const event b = target.run(20 * proof_patience);
             // No translation can know what a user puts into I.
@@ -319,14 +319,15 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     return prove(source, machine(translation), at, seed);
 }
 
-proof prove_same(const qd_program& source, const std::vector<uint8_t>& hp41_program, unsigned seed,
-                 const hp41_place& place) {
+proof prove_same(const qd_program& source, const hp41_program& translation, unsigned seed) {
     places at;
+    at.ends_differ = translation.notes.find("after the program ends") != std::string::npos;
+    at.loops_differ = translation.notes.find("Start the program at") != std::string::npos;
     at.memory = [&](int index) -> std::string {
-        if (place) return place(register_text(index));
-        if (index < 10) return std::to_string(index);
-        if (index < 26) return std::to_string(index + 10);
-        return std::to_string(index - 26 + 20);
+        const int place = translation.places[index];
+        for (int i = 0; i < 36; i++)
+            if (i != index && translation.places[i] == place) return "";  // another one took it
+        return place < 0 ? "" : std::to_string(place);
     };
     at.flag = [](machine& m, int flag) { return static_cast<bool>(m.flags[flag]); };
     at.set_flag = [](machine& m, int flag, bool set) { m.flags[flag] = set; };
@@ -342,5 +343,5 @@ proof prove_same(const qd_program& source, const std::vector<uint8_t>& hp41_prog
                                       : 15 + c - 'a';
         return m.start_at_label(number);
     };
-    return prove(source, machine(hp41_program), at, seed);
+    return prove(source, machine(translation.bytes), at, seed);
 }

@@ -7,6 +7,7 @@
 
 #include "listing/program.h"
 #include "machine.h"
+#include "translation/hp41/translate.h"
 #include "translation/sequence.h"
 
 // A program by the names of its commands and by numbers, "LBLA 2 * 12.5 + RTN"; see names.h.
@@ -32,9 +33,5 @@ inline int proof_patience = 20000;
 // Beyond nine digits: what a long row of functions may add up to.
 inline long double proof_tolerance = 0;
 
-// The same with an HP-41 program. `place` says where a register of the source lies, "12" for R12,
-// and nothing for one that need not be compared; empty: where they lie by default. Letters begin at
-// the labels 10 to 19.
-using hp41_place = std::function<std::string(std::string_view source_register)>;
-proof prove_same(const qd_program& source, const std::vector<uint8_t>& hp41_program,
-                 unsigned seed = 1, const hp41_place& place = {});
+// The same with an HP-41 program. Letters begin at the labels 10 to 19.
+proof prove_same(const qd_program& source, const hp41_program& translation, unsigned seed = 1);

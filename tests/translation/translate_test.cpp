@@ -60,6 +60,43 @@ TEST(Library, RunsOnOtherCalculators) {
     }
 }
 
+// The HP-41 runs them all, but for business programs.
+TEST_P(Samples, RunOnTheHp41) {
+    const qd_program source = GetParam().program();
+    if (source.model == "12c" || source.model == "38c") return;
+    translation_report report;
+    const auto made = qd_program_translate_hp41(source, "TRY", {}, report);
+    ASSERT_TRUE(made) << report.message;
+    EXPECT_EQ(prove_same(source, *made).difference, "") << made->notes;
+}
+
+struct hp41_example {
+    const char *model, *commands;
+    std::vector<uint8_t> bytes;  // between the label and the END
+    int registers;
+};
+
+TEST(Hp41, WritesItsInstructions) {
+    const hp41_example EXAMPLES[] = {
+        {"34c", "STO1 RCL.6 STO+1", {0x31, 0x90, 0x1a, 0x92, 0x01}, 27},
+        // Numbers have their signs in front, and stay apart.
+        {"34c", "1 CHS EEX 5 CHS ENTER", {0x1c, 0x11, 0x1b, 0x1c, 0x15, 0x83}, 0},
+        {"67", "LBLA 3 SPACE:NO-PRINT 4 + RTN", {0x0b, 0x13, 0x00, 0x14, 0x40, 0x85}, 0},
+        {"67", "LBLe STOI RTN", {0xcf, 0x13, 0x91, 0x23, 0x85}, 36},
+        {"29c", "LBL1 SIGMA+ GTO1", {0x02, 0x47, 0xb2, 0x00}, 17},
+    };
+    for (const auto& [model, commands, bytes, registers] : EXAMPLES) {
+        translation_report report;
+        const auto made = qd_program_translate_hp41(written(model, commands), "AB", {}, report);
+        ASSERT_TRUE(made) << report.message;
+        std::vector<uint8_t> whole = {0xc0, 0x00, 0xf3, 0x00, 'A', 'B'};
+        whole.insert(whole.end(), bytes.begin(), bytes.end());
+        whole.insert(whole.end(), {0xc0, 0x00, 0x0d});
+        EXPECT_EQ(made->bytes, whole) << commands;
+        EXPECT_EQ(made->registers, registers) << commands;
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(People, Samples, testing::ValuesIn(samples()));
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Programs of all other models as HP-41 programs.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -16,17 +17,12 @@ struct hp41_functions {
 };
 
 struct hp41_program {
-    std::vector<uint8_t> bytes;  // with the END
-    int registers = 0;           // the SIZE that it needs
-    std::string notes;           // for the user, a line each
+    std::vector<uint8_t> bytes;    // with the END
+    int registers = 0;             // the SIZE that it needs
+    std::string notes;             // for the user, a line each
+    std::array<int, 36> places{};  // where each register of the source lies now, see models.h
 };
 
 // Begins with a global label of that name.
 std::optional<hp41_program> translate(const qd_program& source, std::string_view label,
                                       const hp41_functions& functions, translation_report& report);
-
-// Step by step, without the label: programs that print with PRTX. Nothing and no message when the
-// program is none of these.
-std::optional<hp41_program> qd_program_translate_hp41_print(const qd_program& source,
-                                                            const hp41_functions& functions,
-                                                            translation_report& report);

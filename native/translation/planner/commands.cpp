@@ -20,8 +20,6 @@ command_writer::command_writer(const qd_program& source, const program_flow& des
       homes(found),
       from_topcat(is_hp6797(source.model)),
       to_topcat(is_hp6797(target)),
-      source_selector(selects_through_r0(source.model) ? 0 : register_index::i),
-      target_selector(selects_through_r0(target) ? 0 : register_index::i),
       live(math_liveness(described)),
       states(entry_states(described)),
       made(catalog) {
@@ -42,6 +40,10 @@ written_command command_writer::write(int index) {
         &command_writer::write_statistics, &command_writer::write_function};
     for (const auto writer : WRITERS)
         if ((this->*writer)()) break;
+    if (homes.own_sums && statistics_command(name)) {
+        command_sequence placed(catalog);
+        made.commands = placed.add("SIGMAREG14").add(made.commands);
+    }
     return made;
 }
 

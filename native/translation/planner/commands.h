@@ -70,7 +70,6 @@ private:
     const command_catalog& catalog;
     register_homes& homes;
     bool from_topcat, to_topcat;              // the HP-67 and HP-97
-    int source_selector, target_selector;     // the register that counts and selects
     std::vector<int> live;                    // behind each command
     std::vector<unsigned> states;             // of number entry, before each
     std::vector<display_state_set> displays;  // of an HP-67 or HP-97 program

@@ -23,8 +23,12 @@ public:
         for (int i = 0; i < register_index::count; i++) homes.map[i] = i;
         homes.limit = std::min(limit, to ? std::min(to->registers, 20) : 20);
         if (is_hp6797(target)) homes.limit = register_index::i;
+        if (target.starts_with("41")) homes.limit = register_index::count;
         source_r0 = selects_through_r0(program.model);
-        target_r0 = selects_through_r0(target);
+        // Any register of the HP-41 can select.
+        target_r0 = selects_through_r0(target) || (target.starts_with("41") && source_r0);
+        homes.source_selector = source_r0 ? 0 : register_index::i;
+        homes.target_selector = target_r0 ? 0 : register_index::i;
         source_model = program.model;
         if (usage.indirect) find_selected(flow);
         if (usage.exchanges_banks && !catalog.has("P<>S")) pair_banks();
@@ -32,7 +36,7 @@ public:
 
     std::optional<register_homes> run(translation_report& report) {
         refused = &report;
-        if (!check_selected() || !place_selector() || !place_sums() || !place_others()) return {};
+        if (!place_selector() || !place_selected() || !place_sums() || !place_others()) return {};
         return homes;
     }
 
@@ -44,6 +48,7 @@ private:
     }
     void put(int index, int home) {
         homes.map[index] = home;
+        homes.housed |= bit(index);
         homes.taken |= bit(home);
         settled |= bit(index);
     }
@@ -53,20 +58,18 @@ private:
         return false;
     }
 
-    // The registers that I can select, as far as the program says it.
+    // The numbers that I can select registers with, as far as the program says it.
     void find_selected(const program_flow& flow) {
         const std::vector<counter_value> values = counter_values(flow);
         for (int i = 0; i < flow.size(); i++) {
             if (flow[i].name.find("(I)") == std::string::npos || flow[i].selected >= 0) continue;
             if (values[i].is == counter_value::what::unreached) continue;
-            if (values[i].known() && values[i].high >= 20) beyond = i;
-            if (!values[i].known() || values[i].low < 0 || values[i].high >= 20) {
-                selected = (register_set{1} << 20) - 1;
-                any_selected = true;
-                return;
-            }
-            for (int n = values[i].low; n <= values[i].high; n++) selected |= bit(n);
+            const int low = std::max(values[i].low, 0), high = values[i].high;
+            any_selected |=
+                !values[i].known() || values[i].low < 0 || high >= register_index::count;
+            for (int n = low; n <= high && !any_selected; n++) selected |= bit(n);
         }
+        if (any_selected) selected = bit(register_index::count) - 1;
     }
 
     // What one bank has the other gets.
@@ -77,22 +80,30 @@ private:
             uint32_t& second = usage.access[n + register_index::secondary];
             const bool summed = sums && n >= 4;
             if (first || second || summed || selected >> n & 1 || selected >> (n + 10) & 1)
-                first = second = first | second | kept;
+                first = second = first | second | kept, homes.paired |= bit(n);
         }
     }
 
-    bool check_selected() {
-        if (!any_selected) return true;
-        if (beyond >= 0 && source_model != "95c")
-            return refuse("The program selects a register beyond R.9 through I.");
-        if (model == "95c" && source_model != "95c")
+    // What I selects must be what it selected.
+    bool place_selected() {
+        if (any_selected && model == "95c" && source_model != "95c")
             return refuse(
                 "The HP-95C can address only R0 through R.5 indirectly. The listing can obtain its "
                 "register number at run time.");
-        if (model == "11c" && source_model.starts_with("15c"))
+        if (any_selected && model == "11c" && source_model.starts_with("15c"))
             return refuse(
                 "The HP-11C cannot address the larger HP-15C register bank indirectly. The listing "
                 "can obtain its register number at run time.");
+        for (int n = 0; n < register_index::count; n++) {
+            if (!(selected >> n & 1)) continue;
+            const int index = selected_register(source_model, n),
+                      home = selected_register(model, n);
+            if (index >= 0 && home >= 0 && !(settled & bit(index)) && !(homes.taken & bit(home)))
+                put(index, home);
+            else if (!any_selected && (index < 0 || homes.map[index] != home))
+                return refuse(format_text(
+                    "The program selects register %d through I, which is another one here.", n));
+        }
         return true;
     }
 
@@ -100,8 +111,7 @@ private:
     bool place_selector() {
         const bool selects = usage.indirect || usage.indirect_branch;
         if (!selects && !usage.counters && !usage.indirect_counters) return true;
-        const int index = source_r0 ? 0 : register_index::i;
-        const int home = target_r0 ? 0 : register_index::i;
+        const int index = homes.source_selector, home = homes.target_selector;
         // Its arithmetic can be made of these.
         const uint32_t accesses = register_access::store | register_access::recall;
         // When R0 is selected it must be there, and not be what selects.
@@ -119,17 +129,33 @@ private:
 
     bool place_sums() {
         if (!sums || !to) return true;
+        register_set kept = 0;
         for (const int index : to->sums)
-            if (index >= 0) homes.taken |= bit(index);
+            if (index >= 0) kept |= bit(index);
         if (!from || from->sums == to->sums) {
             for (const int index : to->sums)
                 if (index >= 0) settled |= bit(index);
+            homes.taken |= kept;
             return true;
         }
-        if (usage.indirect)
+        bool fixed = false;
+        for (int i = 0; i < 6; i++) {
+            const int index = from->sums[i], home = to->sums[i];
+            fixed |= index >= 0 && settled & bit(index) && homes.map[index] != home;
+            for (int other = 0; other < register_index::count; other++)
+                fixed |= other != index && settled & bit(other) && homes.map[other] == home;
+        }
+        homes.own_sums = fixed && model.starts_with("41") && is_hp6797(source_model);
+        if (homes.own_sums) {
+            for (const int index : from->sums)
+                if (!(settled & bit(index))) put(index, index);
+            return true;
+        }
+        if (fixed)
             return refuse(
                 "The calculators store statistics in different registers, and the listing uses "
                 "indirect or banked addressing.");
+        homes.taken |= kept;
         for (int i = 0; i < 6; i++) {
             const int index = from->sums[i];
             if (index < 0) continue;
@@ -151,12 +177,6 @@ private:
             if (!uses(i) || settled & bit(i) || homes.taken & bit(i) || !fits(i, i)) continue;
             put(i, i);
         }
-        // Selected ones keep their numbers; those of the second bank count from 10.
-        homes.taken |= selected;
-        for (int n = 0; n < 10 && usage.indirect && !is_hp6797(model); n++)
-            if (uses(n + register_index::secondary) && !(settled >> (n + 10) & 1) &&
-                fits(n + register_index::secondary, n + 10))
-                put(n + register_index::secondary, n + 10);
         // Best where all operations are there; the others can be made of STO and RCL.
         for (const bool all : {true, false})
             for (int i = 0; i < register_index::count; i++) {
@@ -164,7 +184,7 @@ private:
                 if (!all) usage.access[i] = register_access::store | register_access::recall;
                 int home = all || homes.taken & bit(i) || !fits(i, i) ? 0 : i;
                 while (home < homes.limit && (homes.taken & bit(home) || !fits(i, home))) home++;
-                if ((home < homes.limit || home == i) && !(selected >> i & 1)) put(i, home);
+                if (home < homes.limit || home == i) put(i, home);
             }
         for (int i = 0; i < register_index::count; i++) {
             if (!uses(i) || settled & bit(i)) continue;
@@ -182,9 +202,8 @@ private:
     const register_layout *from, *to;
     bool source_r0 = false, target_r0 = false;
     register_set settled = 0;
-    register_set selected = 0;  // through I
-    bool any_selected = false;
-    int beyond = -1;  // the command that selects no register of the target
+    register_set selected = 0;  // numbers that I can have
+    bool any_selected = false;  // nobody knows them
     std::string source_model;
     register_homes homes;
     translation_report* refused = nullptr;

@@ -9,10 +9,14 @@
 #include "translation/registers.h"
 
 struct register_homes {
-    register_map map{};        // by register_index; -1: the target has no such register
-    register_set taken = 0;    // of the target
-    int limit = 20;            // registers R0 up to this number are there
-    bool index_in_r0 = false;  // what I was is R0 now, or the other way round
+    register_map map{};       // by register_index; -1: the target has no such register
+    register_set taken = 0;   // of the target
+    register_set housed = 0;  // registers of the source that have a home
+    register_set paired = 0;  // R0 to R9 that P<>S exchanges with those of the second bank
+    int limit = 20;           // registers R0 up to this number are there
+    bool own_sums = false;    // the HP-41 keeps them where the HP-67 did, from R14 on
+    int source_selector = 0, target_selector = 0;  // the registers that count and select
+    bool index_in_r0 = false;                      // what I was is R0 now, or the other way round
 };
 
 // The names of commands that select through I mean R0 on the HP-19C and HP-29C.

@@ -29,7 +29,7 @@ public:
           report(told),
           out(catalog) {}
 
-    std::optional<qd_program> run(int register_limit) {
+    std::optional<written_listing> run(int register_limit) {
         bool ends = settle_returns(flow, model);
         runs = contexts_of(flow);
         states = entry_states(flow);
@@ -313,8 +313,9 @@ private:
             return;
         }
         if (piece.skips) {
-            const std::string& test = piece.commands.items()[0].command->name;
-            out.jump_unless(test.substr(0, test.find(':')), command.skip);
+            std::string test = piece.commands.items()[0].command->name;
+            if (test.ends_with(":SKIP2")) test.resize(test.size() - 6);
+            out.jump_unless(test, command.skip);
         } else {
             out.add(piece.commands, command.skip);
             if (piece.recipe) repair_lift(i, command.next);
@@ -324,6 +325,10 @@ private:
 
     // Ends a number that would go on, and does nothing else.
     void separate() {
+        if (catalog.has("NULL")) {
+            out.add("NULL");
+            return;
+        }
         const int here = out.new_place();
         if (numbers)
             out.jump(here);
@@ -397,6 +402,12 @@ private:
         return width;
     }
 
+    // On the HP-41 a number is a single instruction.
+    bool splits_number(int i) const {
+        return catalog.has("NULL") && number_entry_step(flow[i].name) && flow[i].next >= 0 &&
+               number_entry_step(flow[flow[i].next].name) && !pieces[i].recipe;
+    }
+
     bool labelled(int i, const std::set<int>& jumped) const {
         const bool own = flow[i].kind == command_kind::label && !pieces[i].commands.empty();
         return !numbers && !own && jumped.contains(i);
@@ -410,7 +421,9 @@ private:
             const int next = flow[i].next;
             const int width = width_between(starts[next], starts[next + 1]);
             const bool only_jumps = model != "55" || flow[next].kind == command_kind::jump;
-            if (width == (model == "65" ? 2 : 1) && only_jumps && !labelled(next, jumped)) continue;
+            if (width == (model == "65" ? 2 : 1) && only_jumps && !labelled(next, jumped) &&
+                !splits_number(next))
+                continue;
             skipping[i] = right = false;
         }
         return right;
@@ -450,7 +463,7 @@ private:
         }
     }
 
-    std::optional<qd_program> finish(const laid_out& made, const register_homes& homes) {
+    std::optional<written_listing> finish(const laid_out& made, const register_homes& homes) {
         const int size = static_cast<int>(made.steps.size());
         const int capacity = program_capacity(model);
         qd_program program = source;
@@ -483,7 +496,7 @@ private:
         for (const std::string& note : notes) add_note(program.warning, note);
         report.code = 0;
         report.warning = program.warning;
-        return program;
+        return written_listing{std::move(program), homes.map};
     }
 
     static void add_note(std::string& text, const std::string& note) {
@@ -526,9 +539,10 @@ std::nullopt_t refuse(translation_report& report, refusal reason, int step, std:
     return std::nullopt;
 }
 
-std::optional<qd_program> plan_listing(const qd_program& source, const program_flow& flow,
-                                       std::string_view target_model, const plan_options& options,
-                                       translation_report& report) {
+std::optional<written_listing> plan_listing(const qd_program& source, const program_flow& flow,
+                                            std::string_view target_model,
+                                            const plan_options& options,
+                                            translation_report& report) {
     int limit = 20;
     while (true) {
         report = {};
@@ -538,8 +552,8 @@ std::optional<qd_program> plan_listing(const qd_program& source, const program_f
             return {};
         }
         // The longer the program, the fewer registers remain.
-        const int left =
-            translated_numbered_registers(target_model, static_cast<int>(made->steps.size()));
+        const int left = translated_numbered_registers(
+            target_model, static_cast<int>(made->program.steps.size()));
         if (left >= limit) return made;
         limit = left;
     }

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "listing/program.h"
+#include "translation/banks.h"
 #include "translation/flow.h"
 
 struct plan_options {
@@ -15,9 +16,15 @@ struct plan_options {
     bool fewer_labels = false;  // those that nothing refers to are left out
 };
 
-std::optional<qd_program> plan_listing(const qd_program& source, const program_flow& flow,
-                                       std::string_view target_model, const plan_options& options,
-                                       translation_report& report);
+struct written_listing {
+    qd_program program;
+    register_map homes{};  // where each register of the source lives now
+};
+
+std::optional<written_listing> plan_listing(const qd_program& source, const program_flow& flow,
+                                            std::string_view target_model,
+                                            const plan_options& options,
+                                            translation_report& report);
 
 // The step is one of the source.
 std::nullopt_t refuse(translation_report& report, refusal reason, int step, std::string message);

@@ -17,16 +17,17 @@ bool command_writer::write_exchange() {
     // Nothing is left of it but that it ends a number and turns the stack lift on.
     if (name == "P<>S:DONE") return made.idle = use("X<>Y X<>Y");
     if (name != "P<>S") return false;
-    return settled(use(name) ||
-                   use_recipe(exchange_banks(site(), homes.map, inspect_registers(flow).used())));
+    return settled(use(name) || use_recipe(exchange_banks(site(), homes.map, homes.paired)));
 }
 
 bool command_writer::write_register() {
     const register_command on = register_used(*command);
     if (!access_of(on.operation)) return false;
     const int home = homes.map[on.index];
-    const std::string direct = direct_command(on.operation, home);
-    if (home < register_index::secondary)
+    const bool second_bank = to_topcat && home >= register_index::secondary;
+    const std::string direct =
+        direct_command(on.operation, second_bank ? home - register_index::secondary : home);
+    if (!second_bank)
         return settled(use(direct) || use_recipe(plan_storage(site(), on.operation, home)));
     // P<>S turns the stack lift on, and the register may have to take the place of X.
     const bool replaces = on.operation == "RCL" && states[at] & entry_state::replaces;
@@ -39,7 +40,7 @@ bool command_writer::write_register() {
 
 // X and a zero for each register that the program uses.
 command_sequence command_writer::cleared_registers(const register_usage& usage) {
-    register_set all = usage.used();
+    register_set all = usage.used() | homes.housed;
     const register_layout* sums = statistics_for(program.model);
     for (int i = 0; sums && !from_topcat && usage.statistics && i < 6; i++)
         if (sums->sums[i] >= 0) all |= register_set{1} << sums->sums[i];
@@ -67,7 +68,7 @@ bool command_writer::write_clearing() {
                                    [](int home) { return home >= 0; });
     if (!flags && (from_topcat == to_topcat || !second_bank) && use(name)) return true;
     if (!flags && to_topcat && use("CLREG P<>S CLREG P<>S")) return made.recipe = true;
-    return settled(!usage.indirect && use_recipe(finished(cleared_registers(usage))));
+    return settled(use_recipe(finished(cleared_registers(usage))));
 }
 
 // ISZ and DSZ skip at zero, ISG and DSE beyond the end that the counter's fraction names. They do
@@ -76,10 +77,10 @@ bool command_writer::write_counter() {
     const bool selected = has_word("ISZ(I) DSZ(I)", name) && command->selected >= 0;
     if (!selected && !has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name)) return false;
     const bool up = name[0] == 'I', at_zero = name[2] == 'Z';
-    const int home = homes.map[selected ? command->selected : source_selector];
-    const std::string operand = target_selector == 0 ? "" : "I";
+    const int home = homes.map[selected ? command->selected : homes.source_selector];
+    const std::string operand = homes.target_selector == 0 ? "" : "I";
     const std::string same = std::string(name.substr(0, 3)) + operand;
-    const bool there = !selected && home == target_selector;
+    const bool there = !selected && home == homes.target_selector;
     if (there && use(same)) return made.skips = true;
 
     if (values.empty()) values = counter_values(flow);
@@ -131,6 +132,8 @@ bool command_writer::write_flag() {
         return refuse(format_text(
             "Step %d asks whether a number was keyed. The target cannot tell.", step()));
     if (keeps_flag(flag)) {
+        if (test && cleared_by_test && !to_topcat && use(std::string(name) + ":CLEARS"))
+            return made.skips = true;
         if (test && cleared_by_test && !to_topcat)
             return settled(use_recipe(plan_clearing_test(site(), flag)));
         made.skips = test;

@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr std::string_view REPLACE = "19c 29c 95c 67 97 55";  // results take the place of X and Y
+constexpr std::string_view REPLACE =
+    "19c 29c 95c 67 97 55 41cx 41cx-printer";  // results take the place of X and Y
 
 bool clears_stack(std::string_view model) {
     return model == "11c" || model.starts_with("12c") || model.starts_with("15c");

@@ -1,0 +1,103 @@
+#include "translation/planner/routes.h"
+
+#include "base/text.h"
+#include "translation/banks.h"
+#include "translation/catalog.h"
+#include "translation/inlining.h"
+#include "translation/models.h"
+#include "translation/names.h"
+#include "translation/planner/numbers.h"
+
+namespace {
+
+bool has_calls(const program_flow& flow) {
+    for (const source_command& command : flow.commands)
+        if (command.kind == command_kind::call) return true;
+    return false;
+}
+
+// The labels 0 to 9 of the HP-95C's slots become 20 to 59 on the HP-41, as a calculator without
+// slots must tell them apart.
+void number_slots(program_flow& flow) {
+    if (flow[0].slot == flow[flow.size() - 1].slot) return;
+    for (source_command& command : flow.commands) {
+        if (command.kind != command_kind::label) continue;
+        const int label = 10 * (command.slot - 'A') + command.name[3] - '0';
+        command.name = "LBL" + (label < 10 ? label_name(label + 15) : label_name(label + 20));
+    }
+}
+
+// The commands of the program, with no more calls within each other than the target returns from.
+std::optional<program_flow> fitted_flow(const qd_program& source, std::string_view target_model,
+                                        translation_report& report) {
+    program_flow flow = describe_flow(source);
+    if (const auto unnamed = first_unnamed(flow)) {
+        const source_command& command = flow[*unnamed];
+        return refuse(
+            report, refusal::unnamed_step, command.step,
+            format_text("Step %d (%s) is no instruction of the calculator that the listing "
+                        "names.",
+                        command.step + 1, command.text.c_str()));
+    }
+    if (target_model.starts_with("41")) number_slots(flow);
+    const int calls = facts_of(target_model)->calls;
+    if (!catalog_of(target_model).has("P<>S")) {
+        if (const auto separate = separate_banks(flow))
+            flow = *separate;
+        else if (calls > facts_of(source.model)->calls)
+            flow = share_exchange(flow);
+    }
+    if (!has_calls(flow)) return flow;
+    flow = copy_shared_numbers(flow, true);
+    if (calls == 0) return inline_calls(flow, report);
+    if (calls < facts_of(source.model)->calls) return fit_call_stack(flow, calls, report);
+    return flow;
+}
+
+}  // namespace
+
+// First as exactly as it goes. Where that takes too many steps or labels, what few will miss goes.
+std::optional<written_listing> translate_listing(const qd_program& source,
+                                                 std::string_view target_model,
+                                                 translation_report& report) {
+    auto flow = fitted_flow(source, target_model, report);
+    if (!flow) return {};
+    const auto attempt = [&](translation_report& told) -> std::optional<written_listing> {
+        for (const plan_options& options :
+             {plan_options{}, plan_options{.fewer_labels = true}, plan_options{.plain_ends = true},
+              plan_options{.plain_ends = true, .fewer_labels = true}}) {
+            translation_report tried;
+            if (auto made = plan_listing(source, *flow, target_model, options, tried)) {
+                told = tried;
+                return made;
+            }
+            if (told.reason == refusal::none) told = tried;
+            if (tried.reason != refusal::no_free_label && tried.reason != refusal::too_long) break;
+        }
+        return {};
+    };
+    if (auto made = attempt(report)) return made;
+    if (report.reason == refusal::number_entry) {
+        flow = copy_shared_numbers(*flow);
+        translation_report again;
+        if (auto made = attempt(again)) {
+            report = again;
+            return made;
+        }
+    }
+    // What I selects can depend on where the program is started.
+    if (report.reason == refusal::no_free_register && flow->starts_at_loops) {
+        flow->starts_at_loops = false;
+        translation_report again;
+        if (auto made = attempt(again)) {
+            const char* note =
+                "Start the program at its top or at a label to which it does not branch itself.";
+            std::string& warning = made->program.warning;
+            warning += (warning.empty() ? "" : " ") + std::string(note);
+            report = again;
+            report.warning = warning;
+            return made;
+        }
+    }
+    return {};
+}

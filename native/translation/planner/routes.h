@@ -1,0 +1,11 @@
+// The ways to write a program for another model, from the most exact one on.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "translation/planner/plan.h"
+
+std::optional<written_listing> translate_listing(const qd_program& source,
+                                                 std::string_view target_model,
+                                                 translation_report& report);
