@@ -79,10 +79,13 @@ struct hp41_example {
 TEST(Hp41, WritesItsInstructions) {
     const hp41_example EXAMPLES[] = {
         {"34c", "STO1 RCL.6 STO+1", {0x31, 0x90, 0x1a, 0x92, 0x01}, 27},
-        // Numbers have their signs in front, and stay apart.
+        // Numbers have their signs in front, and stay apart. Behind its end an HP-67 stops again.
         {"34c", "1 CHS EEX 5 CHS ENTER", {0x1c, 0x11, 0x1b, 0x1c, 0x15, 0x83}, 0},
-        {"67", "LBLA 3 SPACE:NO-PRINT 4 + RTN", {0x0b, 0x13, 0x00, 0x14, 0x40, 0x85}, 0},
-        {"67", "LBLe STOI RTN", {0xcf, 0x13, 0x91, 0x23, 0x85}, 36},
+        {"67",
+         "LBLA 3 SPACE:NO-PRINT 4 + RTN",
+         {0x0b, 0x13, 0x00, 0x14, 0x40, 0x85, 0x01, 0x84, 0xb1, 0x00},
+         0},
+        {"67", "LBLe STOI RTN", {0xcf, 0x13, 0x91, 0x23, 0x85, 0x01, 0x84, 0xb1, 0x00}, 36},
         {"29c", "LBL1 SIGMA+ GTO1", {0x02, 0x47, 0xb2, 0x00}, 17},
     };
     for (const auto& [model, commands, bytes, registers] : EXAMPLES) {
