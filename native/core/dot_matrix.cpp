@@ -9,7 +9,6 @@
 #include "engine/calcdef.h"
 #include "engine/memory.h"
 #include "engine/tables.h"
-#include "face/key_labels.h"
 
 namespace {
 
@@ -41,9 +40,7 @@ void dots_set_views(qdq_app& app, int views) {
 
 bool dots_view_key(qdq_app& app, int key) {
     const auto& display = app.dots.display;
-    if (!display.active() || key == qd_paper_button_code ||
-        calcdef_get_key(*app.machine.sim->definition, key))
-        return false;
+    if (!display.active() || calcdef_get_key(*app.machine.sim->definition, key)) return false;
     dots_set_views(app, (display.views() + 1) % dm_view_count);
     return true;
 }

@@ -1,6 +1,7 @@
 #include "tools/tool_window.h"
 
 #include <QHideEvent>
+#include <QScreen>
 
 #include "settings.h"
 
@@ -20,11 +21,28 @@ ToolWindow::~ToolWindow() {
 void ToolWindow::bringForward() {
     if (isVisible())
         refresh();
-    else
-        restoreGeometry(setting::toolPlace.of(place).get());
+    else if (!restoreGeometry(setting::toolPlace.of(place).get()))
+        placeBeside();
     isMinimized() ? showNormal() : show();
     raise();
     activateWindow();
+}
+
+// The first time, it lies beside the calculator as far as there is room, and not over other tools.
+void ToolWindow::placeBeside() {
+    if (!testAttribute(Qt::WA_Resized)) adjustSize();
+    const QRect calculator = host.widget()->frameGeometry();
+    const QRect room = host.widget()->screen()->availableGeometry();
+    const QSize own = size() + calculator.size() - host.widget()->size();  // with a frame like it
+    const int left = calculator.left() - room.left(), right = room.right() - calculator.right();
+    QPoint corner(calculator.right() + 1, calculator.top());
+    if (right < own.width() && right < left) corner.setX(calculator.left() - own.width());
+    const auto others = host.widget()->findChildren<ToolWindow*>();
+    for (const ToolWindow* other : others)
+        if (other->isVisible() && other->pos() == corner) corner += QPoint(24, 24);
+    corner.setX(std::max(room.left(), std::min(corner.x(), room.right() + 1 - own.width())));
+    corner.setY(std::max(room.top(), std::min(corner.y(), room.bottom() + 1 - own.height())));
+    move(corner);
 }
 
 void ToolWindow::remember() const { setting::toolPlace.of(place).set(saveGeometry()); }

@@ -32,6 +32,7 @@ protected:
     ToolHost& host;
 
 private:
+    void placeBeside();
     void remember() const;
     QString place;  // the name that its place is remembered by
     QTimer timer;
