@@ -88,12 +88,13 @@ void Bench::begin() {
 
 void Bench::press(const std::vector<int>& list) {
     begin();
-    for (const int code : list) {
-        hold(code, true);
-        sim_advance(*sim, 400);
-        hold(code, false);
-        settle();
-    }
+    for (const auto& codes : {before, list})
+        for (const int code : codes) {
+            hold(code, true);
+            sim_advance(*sim, 400);
+            hold(code, false);
+            settle();
+        }
 }
 
 std::string Bench::text() {

@@ -25,6 +25,9 @@ public:
     // stands here.
     int run_position = 1, position = 1;
 
+    // Keys that come before all others in every trial.
+    std::vector<int> before;
+
     // Presses the keys one after another, each until the calculator has its answer.
     void press(const std::vector<int>& codes);
     std::string text();        // of the display, without blanks at its ends

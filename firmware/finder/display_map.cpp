@@ -56,6 +56,22 @@ struct Finder {
         return found;
     }
 
+    // "f FLOAT 4" on the HP-16C, which shows no more than five digits before.
+    bool leave_whole_numbers() {
+        bench.every_code = false;
+        const Codes digits = writing({});
+        if (digits.empty()) return false;
+        const int any = digits[0];
+        for (const int shift : bench.codes())
+            for (const int key : bench.codes()) {
+                bench.before = {shift, key, any};
+                const auto eight = lit(type(Codes(8, any)));
+                if (without(lit(type(Codes(9, any))), eight).size() >= 2) return true;
+            }
+        bench.before.clear();
+        return false;
+    }
+
     // The second digit lights seven bits in ten ways; only one order of them makes all ten digits.
     bool find_digits() {
         const Codes first = writing({});
@@ -167,6 +183,7 @@ std::optional<DisplayMap> find_display_map(Bench& bench, std::string& error) {
         bench.every_code = every;
         if (finder.find_digits()) break;
     }
+    if (finder.digit.empty() && finder.leave_whole_numbers()) finder.find_digits();
     if (finder.digit.empty()) {
         error = "No ten keys write digits: the display's segments cannot be found.";
         return std::nullopt;
@@ -176,4 +193,37 @@ std::optional<DisplayMap> find_display_map(Bench& bench, std::string& error) {
     finder.find_segments(map);
     finder.find_marks(map);
     return map;
+}
+
+void find_annunciators(Bench& bench, std::map<std::string, int>& keys, DisplayMap& map) {
+    constexpr size_t annunciator = 9;
+    Finder finder{bench, {}};
+    const auto dark = finder.marks(map, {});
+    // What the keys light beside the annunciators that are known, when it is one bit.
+    const auto light = [&](size_t cell, const Codes& codes) {
+        const auto bits = Finder::without(finder.marks(map, codes), dark);
+        if (bits.size() == 1) map.bit[cell][annunciator] = *bits.begin();
+        return bits.size() == 1;
+    };
+    struct lit_by {
+        size_t cell;  // as the faces number them
+        std::vector<const char*> keys;
+    };
+    const lit_by lights[] = {{2, {"f"}},      {3, {"g"}},          {1, {"f", "RCL"}},
+                             {6, {"g", "8"}}, {5, {"g", "9"}},     {4, {"g", "7"}},
+                             {7, {"g", "4"}}, {8, {"g", "4", "8"}}};
+    for (const auto& [cell, names] : lights) {
+        Codes codes;
+        for (const char* name : names)
+            if (const auto key = keys.find(name); key != keys.end()) codes.push_back(key->second);
+        if (codes.size() == names.size()) light(cell, codes);
+    }
+    constexpr size_t program = 9;
+    for (const char* shift : {"g", "f"})
+        for (const int code : bench.codes()) {
+            const bool known = std::any_of(keys.begin(), keys.end(),
+                                           [&](const auto& key) { return key.second == code; });
+            if (known || !keys.count(shift) || keys.count("R/S")) continue;
+            if (light(program, {keys[shift], code})) keys["R/S"] = code;
+        }
 }

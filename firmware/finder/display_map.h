@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <optional>
 #include <string>
 
@@ -13,5 +14,10 @@ struct DisplayMap {
     std::array<std::array<int, segments>, cells> bit;  // 0 to 111, over both registers; -1: none
 };
 
-// None with the reason.
+// None with the reason. The HP-16C gets keys that come before all others (see Bench), for it has to
+// leave whole numbers first.
 std::optional<DisplayMap> find_display_map(Bench&, std::string& error);
+
+// Adds the annunciators, once the keys are known that light them; and the key for programs, which
+// nothing else tells from others.
+void find_annunciators(Bench&, std::map<std::string, int>& keys, DisplayMap&);

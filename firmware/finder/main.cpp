@@ -19,18 +19,13 @@ int fail(const std::string& why) {
     return 1;
 }
 
-// A Voyager's display has to be readable before its keys can be told apart.
-bool find_display(definition& calculator, const std::string& path, std::string& error) {
-    const auto bench = Bench::open(path, error);
-    if (!bench || !bench->has_voyager_display()) return error.empty();
-    const auto map = find_display_map(*bench, error);
-    if (!map) return false;
-    for (size_t cell = 0; cell < map->bit.size(); ++cell)
-        for (size_t segment = 0; segment < map->bit[cell].size(); ++segment)
-            if (const int bit = map->bit[cell][segment]; bit >= 0)
-                calculator.set_segment(static_cast<int>(cell), static_cast<char>('a' + segment),
-                                       9 + bit / 56, bit % 56);
-    return calculator.write(path);
+void write_display(definition& calculator, const DisplayMap& map) {
+    for (size_t cell = 0; cell < map.bit.size(); ++cell)
+        for (size_t segment = 0; segment < map.bit[cell].size(); ++segment) {
+            const int bit = map.bit[cell][segment];
+            calculator.set_segment(static_cast<int>(cell), static_cast<char>('a' + segment),
+                                   bit < 0 ? -1 : 9 + bit / 56, bit < 0 ? -1 : bit % 56);
+        }
 }
 
 }  // namespace
@@ -46,18 +41,34 @@ int main(int count, char** arguments) {
     if (!std::freopen("/dev/null", "w", stdout) || !std::freopen("/dev/null", "w", stderr))
         return 1;
     definition calculator = definition::read(path, error);
-    if (!error.empty() || !find_display(calculator, path, error)) return fail(error);
-    const auto bench = Bench::open(path, error);
+    if (!error.empty()) return fail(error);
+    auto bench = Bench::open(path, error);
     if (!bench) return fail(error);
     const Keyboard* keyboard = keyboard_of(calculator.model());
     if (!keyboard)
         return fail("The keys of the model " + calculator.model() + " have no names yet.");
 
+    // A Voyager's display has to be readable before its keys can be told apart.
+    std::optional<DisplayMap> display;
+    if (bench->has_voyager_display()) {
+        display = find_display_map(*bench, error);
+        if (!display) return fail(error);
+        write_display(calculator, *display);
+        const auto first = bench->before;
+        if (!calculator.write(path) || !(bench = Bench::open(path, error)))
+            return fail("cannot write " + path);
+        bench->before = first;
+    }
+
     std::map<std::string, int> before;
     for (const KeyboardKey& key : keys_of(*keyboard))
         if (const auto code = calculator.key_code(key.code)) before[std::string(key.name)] = *code;
     auto after = before;
-    const auto found = find_keys(*bench, before);
+    auto found = find_keys(*bench, before);
+    if (display) {
+        find_annunciators(*bench, found, *display);
+        write_display(calculator, *display);
+    }
     for (const auto& [name, code] : found) {
         // Two keys never share a code: the other one takes what is free now.
         for (auto& [other, its] : after)
