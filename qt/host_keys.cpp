@@ -2,13 +2,13 @@
 
 #include <QKeyEvent>
 
+#include "bridge/keyboard.h"
+
 namespace qdq {
 namespace {
 
 constexpr int scanCodeBits = 0x1FF;
 constexpr int keyLeftOfOne = 49;  // types another character on every keyboard layout
-constexpr int functionKeys = 0x1001;
-constexpr int shiftedFunctionKeys = 0x1201;  // the HP-75 tells them apart
 
 enum Needs { Any, Hp75, Hp75Control };
 
@@ -18,28 +18,28 @@ constexpr struct {
     Needs needs;
     int code;
 } keys[] = {
-    {Qt::Key_Tab, Any, 9},
-    {Qt::Key_Backtab, Any, 0x1101},
-    {Qt::Key_Shift, Hp75, 0x1300},
-    {Qt::Key_Control, Hp75, 0x1301},
-    {Qt::Key_CapsLock, Hp75, 0x1302},
-    {Qt::Key_Delete, Hp75Control, 0x110B},
-    {Qt::Key_Backspace, Hp75Control, 0x110A},
-    {Qt::Key_Insert, Hp75, 0x1109},
-    {Qt::Key_Home, Hp75, 0x1106},
-    {Qt::Key_End, Hp75, 0x1107},
-    {Qt::Key_Left, Hp75, 0x1102},
-    {Qt::Key_Up, Hp75, 0x1104},
-    {Qt::Key_Right, Hp75, 0x1103},
-    {Qt::Key_Down, Hp75, 0x1105},
-    {Qt::Key_PageUp, Hp75, 0x1108},
-    {Qt::Key_Space, Any, 32},
-    {Qt::Key_Escape, Any, 27},
-    {Qt::Key_Backspace, Any, 8},
-    {Qt::Key_Return, Any, 13},
-    {Qt::Key_Enter, Any, 13},
-    {Qt::Key_Delete, Any, 127},
-    {Qt::Key_PageDown, Any, 0x1100},
+    {Qt::Key_Tab, Any, qdq_key_tab},
+    {Qt::Key_Backtab, Any, qdq_key_shift_tab},
+    {Qt::Key_Shift, Hp75, qdq_key_shift},
+    {Qt::Key_Control, Hp75, qdq_key_control},
+    {Qt::Key_CapsLock, Hp75, qdq_key_caps_lock},
+    {Qt::Key_Delete, Hp75Control, qdq_key_ctrl_delete},
+    {Qt::Key_Backspace, Hp75Control, qdq_key_ctrl_backspace},
+    {Qt::Key_Insert, Hp75, qdq_key_insert},
+    {Qt::Key_Home, Hp75, qdq_key_home},
+    {Qt::Key_End, Hp75, qdq_key_end},
+    {Qt::Key_Left, Hp75, qdq_key_left},
+    {Qt::Key_Up, Hp75, qdq_key_up},
+    {Qt::Key_Right, Hp75, qdq_key_right},
+    {Qt::Key_Down, Hp75, qdq_key_down},
+    {Qt::Key_PageUp, Hp75, qdq_key_page_up},
+    {Qt::Key_Space, Any, qdq_key_space},
+    {Qt::Key_Escape, Any, qdq_key_escape},
+    {Qt::Key_Backspace, Any, qdq_key_backspace},
+    {Qt::Key_Return, Any, qdq_key_enter},
+    {Qt::Key_Enter, Any, qdq_key_enter},
+    {Qt::Key_Delete, Any, qdq_key_delete},
+    {Qt::Key_PageDown, Any, qdq_key_page_down},
 };
 
 bool fits(Needs needs, bool hp75, bool control) {
@@ -63,7 +63,7 @@ int hostKey(const QKeyEvent& event, bool hp75) {
     const bool shift = event.modifiers() & Qt::ShiftModifier;
     const int key = event.key();
     if (key >= Qt::Key_F1 && key <= Qt::Key_F12)
-        return (hp75 && shift && !control ? shiftedFunctionKeys : functionKeys) + key - Qt::Key_F1;
+        return (hp75 && shift && !control ? qdq_key_shift_f1 : qdq_key_f1) + key - Qt::Key_F1;
     for (const auto& row : keys)
         if (row.key == key && fits(row.needs, hp75, control))
             return command && row.code == ' ' ? 0 : row.code;

@@ -93,12 +93,12 @@ void MainWindow::paste() {
 }
 
 void MainWindow::pasteTick() {
-    const int progress = qdq_paste_tick(pasteJob.get(), face->app(), double(pasteClock.elapsed()));
-    if (progress == 1) return;
+    const auto state = qdq_paste_tick(pasteJob.get(), face->app(), double(pasteClock.elapsed()));
+    if (state == qdq_paste_state::goes_on) return;
     const QString reason = QString::fromStdString(qdq_paste_reason(pasteJob.get()));
     pasteJob.reset();
     applyTitle();
-    if (progress == 3)
+    if (state == qdq_paste_state::stopped)
         notice(tr(pasteTitle),
                tr("Paste stopped: %1 Any input already entered remains on the calculator.")
                    .arg(reason));

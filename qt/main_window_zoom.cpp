@@ -186,9 +186,9 @@ void MainWindow::snapToProportions() {
         referenceSize = size();
         return;
     }
-    const int edge = height() == referenceSize.height() ? 2
-                     : width() == referenceSize.width() ? 6
-                                                        : 8;
+    const qdq_edge edge = height() == referenceSize.height() ? qdq_edge::right
+                          : width() == referenceSize.width() ? qdq_edge::bottom
+                                                             : qdq_edge::bottom_right;
     const QSize chrome = (size() - face->size()).expandedTo({0, 0});
     qdq_window_shape fitted{width(),        height(),        chrome.width(), chrome.height(),
                             design.width(), design.height(), smallestSide,   smallestSide};
@@ -209,7 +209,7 @@ void MainWindow::snapToProportions() {
     if (std::max(std::abs(change.width()), std::abs(change.height())) <= rounding) return;
     if (debugResize())
         fprintf(stderr, "QDQ_DEBUG_RESIZE: snap %dx%d -> %dx%d (edge %d)\n", width(), height(),
-                wanted.width(), wanted.height(), edge);
+                wanted.width(), wanted.height(), int(edge));
     snappedFrom = size();
     snappedTo = wanted;
     snapping = true;

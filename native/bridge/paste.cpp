@@ -21,8 +21,18 @@ qdq_paste_ref qdq_paste_begin(qdq_app* app, const std::string& text, std::string
     auto job = app ? qd_paste_begin(*app, text, message) : nullptr;
     return qdq_paste_ref(job ? new qdq_paste{std::move(job)} : nullptr);
 }
-int qdq_paste_tick(qdq_paste* paste, qdq_app* app, double milliseconds) {
-    return paste && app ? static_cast<int>(qd_paste_tick(*paste->job, *app, milliseconds)) : 0;
+qdq_paste_state qdq_paste_tick(qdq_paste* paste, qdq_app* app, double milliseconds) {
+    switch (paste && app ? qd_paste_tick(*paste->job, *app, milliseconds) : PasteState::over) {
+        case PasteState::over:
+            break;
+        case PasteState::goes_on:
+            return qdq_paste_state::goes_on;
+        case PasteState::done:
+            return qdq_paste_state::done;
+        case PasteState::stopped:
+            return qdq_paste_state::stopped;
+    }
+    return qdq_paste_state::over;
 }
 void qdq_paste_cancel(qdq_paste* paste, qdq_app*, const std::string& reason) {
     if (paste) qd_paste_cancel(*paste->job, reason);

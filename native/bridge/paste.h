@@ -27,8 +27,13 @@ using qdq_paste_ref = std::unique_ptr<qdq_paste, qdq_paste_closer>;
 size_t qdq_paste_max_text();  // bytes
 // None, with the reason for the user, when the text cannot be pasted now.
 qdq_paste_ref qdq_paste_begin(qdq_app*, const std::string& text, std::string& message);
-// To be called after every tick with the time since the beginning. 0: it was over before, 1: it
-// goes on, 2: everything is keyed in, 3: it stopped, and the reason says why.
-int qdq_paste_tick(qdq_paste*, qdq_app*, double milliseconds);
+enum class qdq_paste_state {
+    over,  // it was before
+    goes_on,
+    done,     // everything is keyed in
+    stopped,  // the reason says why
+};
+// To be called after every tick with the time since the beginning.
+qdq_paste_state qdq_paste_tick(qdq_paste*, qdq_app*, double milliseconds);
 void qdq_paste_cancel(qdq_paste*, qdq_app*, const std::string& reason);
 std::string qdq_paste_reason(const qdq_paste*);

@@ -121,8 +121,7 @@ bool qdq_hover_control(const qdq_app*, int x, int y);  // a key or control lies 
 bool qdq_skin_control(const qdq_app*, int x, int y);   // a switch or slider lies there
 bool qdq_skin_drag(const qdq_app*, int x, int y);      // the display glass, which moves the window
 
-// A host key by its character (a to z in lower case) or its code: 8 Backspace, 9 Tab, 13 Enter,
-// 27 Esc, 127 Delete, 0x1001 and up F1 and up, 0x1100 Page Down. The identity tells the release
-// which press it ends.
+// A key of the computer by its character or as a qdq_host_key. The identity tells the release which
+// press it ends.
 void qdq_key(qdq_app*, int identity, int host_key, bool pressed);
 void qdq_key_release(qdq_app*, int identity);

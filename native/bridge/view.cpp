@@ -44,11 +44,11 @@ void qdq_set_keymap_labels(qdq_app* app, bool on) {
 bool qdq_keep_proportions(bool adaptive, bool setting, bool control_held) {
     return !adaptive || setting != control_held;
 }
-bool qdq_aspect_fit(qdq_window_shape& window, int edge) {
+bool qdq_aspect_fit(qdq_window_shape& window, qdq_edge dragged) {
     WindowShape shape{window.width,         window.height,        window.chrome_width,
                       window.chrome_height, window.design_width,  window.design_height,
                       window.minimum_width, window.minimum_height};
-    if (!fit_to_design(shape, edge)) return false;
+    if (!fit_to_design(shape, static_cast<int>(dragged))) return false;
     window.width = shape.width;
     window.height = shape.height;
     return true;

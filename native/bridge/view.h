@@ -40,6 +40,15 @@ struct qdq_window_shape {
     int design_width = 0, design_height = 0;    // of the face
     int minimum_width = 0, minimum_height = 0;  // of the whole window
 };
-// Gives the window the face's proportions while an edge is dragged: 1 and 2 are the left and right
-// one, 3 and 6 the top and bottom, 4, 5, 7 and 8 the corners. False when nothing was changed.
-bool qdq_aspect_fit(qdq_window_shape& window, int edge);
+enum class qdq_edge {
+    left = 1,
+    right,
+    top,
+    top_left,
+    top_right,
+    bottom,
+    bottom_left,
+    bottom_right
+};
+// Gives the window the face's proportions while an edge is dragged. False when nothing was changed.
+bool qdq_aspect_fit(qdq_window_shape& window, qdq_edge dragged);

@@ -19,7 +19,7 @@ TEST(Menus, AskWithoutACalculator) {
 
     std::string message;
     EXPECT_FALSE(qdq_paste_begin(nullptr, "1", message));
-    EXPECT_EQ(qdq_paste_tick(nullptr, nullptr, 0), 0);
+    EXPECT_EQ(qdq_paste_tick(nullptr, nullptr, 0), qdq_paste_state::over);
     EXPECT_FALSE(qdq_pause(nullptr));
     EXPECT_EQ(qdq_keyboard_help(nullptr), "");
     qdq_audio_pump();

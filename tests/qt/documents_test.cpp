@@ -181,6 +181,21 @@ TEST_F(Documents, AStateThatCannotBeRestoredIsKept) {
     EXPECT_EQ(window->modelId(), "rpn");
 }
 
+TEST_F(Documents, TheStateBeforeServesWhenTheLatestCannotBeRestored) {
+    window->openDocument(rpn());
+    type("42");
+    restart();
+    QTest::qWait(20);  // its time tells that this one is newer
+    QFile broken(StateFiles::folder(StateFiles::Saved) + "/rpn.qsv");
+    ASSERT_TRUE(broken.open(QFile::WriteOnly));
+    broken.write("<state");
+    broken.close();
+
+    EXPECT_TRUE(window->openDocument(rpn()));
+    EXPECT_TRUE(said().contains("The calculator goes on from the one saved"));
+    EXPECT_TRUE(shown().startsWith("42"));
+}
+
 TEST_F(Documents, ACalculatorThatNobodyUsedLeavesNoState) {
     window->openDocument(rpn());
     type("42");
