@@ -1,0 +1,75 @@
+// Saved states of the HP-75: it goes on as if nothing had happened, wherever it stood.
+#include "hp75/state.h"
+
+#include "core/snapshot.h"
+#include "hp75/keyboard.h"
+#include "hp75/memory.h"
+#include "hp75/pod.h"
+#include "hp75_machine.h"
+
+namespace {
+
+struct Hp75State : Hp75Machine {
+    std::unique_ptr<sim_handle> restored(const MachineSnapshot& state) {
+        auto other = fresh();
+        if (!restore_contents(*other, state, error)) return nullptr;
+        return other;
+    }
+};
+
+TEST_F(Hp75State, GoesOnFromAnyInstruction) {
+    type("Hel");
+    std::vector<MachineSnapshot> states;
+    capricorn_type(*sim, 'l');
+    for (int n = 0; n < 700; n += 7) {
+        sim_advance(*sim, 7);
+        states.push_back(snapshot_of(*sim));
+    }
+    int caught = 0;  // states that were saved while the key was being worked on
+    for (const auto& state : states) {
+        sim = restored(state);
+        ASSERT_TRUE(sim) << error;
+        if (!machine().light_sleep) ++caught;
+        run(0.2);
+        const std::string before = shown();
+        EXPECT_TRUE(before == "Hell" || before == "Hel") << before;
+        type("o");
+        EXPECT_EQ(shown(), before + "o");
+    }
+    EXPECT_GT(caught, 20);
+}
+
+TEST_F(Hp75State, HoldsWhatIsBesideTheMemory) {
+    hp75_set_pod(machine(), 32);
+    machine().pod.memory[7] = 0x55;
+    machine().pod.pointers[1] = {1, 2, 3, 4};
+    machine().video_in_state.save = [] { return std::vector<uint8_t>{1, 2, 3}; };
+    hp75_write_state(machine(), hp75_state_end - 1, 9);  // the Diagnostic ROM had displaced this
+    const MachineSnapshot state = snapshot_of(*sim);
+    std::vector<uint8_t> video;
+    sim = fresh();
+    machine().video_in_state.load = [&](std::span<const uint8_t> block) {
+        video.assign(block.begin(), block.end());
+        return true;
+    };
+    machine().rom_folder += "../no-pod/";
+    ASSERT_TRUE(restore_contents(*sim, state, error)) << error;
+    EXPECT_EQ(machine().pod.kb, 32);
+    EXPECT_EQ(machine().pod.memory[7], 0x55);
+    EXPECT_EQ(machine().pod.pointers[1][3], 4);
+    EXPECT_EQ(machine().diagnostic.io[255], 9);
+    EXPECT_EQ(video, (std::vector<uint8_t>{1, 2, 3}));
+    EXPECT_NE(machine().restore_error, "") << "the Pod's ROM is missing";
+}
+
+TEST_F(Hp75State, RefusesValuesThatNoMachineHas) {
+    const std::pair<const char*, uint64_t> wrong[] = {
+        {"arp", 64}, {"len_dr", 8}, {"key", 256}, {"pod_memic", 4}, {"pod_kb", 48}, {"e", 16}};
+    for (const auto& [name, value] : wrong)
+        EXPECT_FALSE(qd_register_value_valid(*sim->chips.front(), name, value)) << name;
+    EXPECT_FALSE(hp75_write_state(machine(), 5, 256));
+    EXPECT_FALSE(hp75_write_state(machine(), hp75_plain_state_end, 4)) << "there is no Pod";
+    EXPECT_FALSE(hp75_write_state(machine(), hp75_state_end, 0));
+}
+
+}  // namespace
