@@ -31,6 +31,9 @@ public:
     // The text's glyphs from x = 0 on, kerned, and its advance width.
     double place(std::string_view text, std::vector<PlacedGlyph>* glyphs) const;
     double capital_height() const { return capital_height_; }
+    // Of a line of text, over and under its base line.
+    double ascent() const { return tables_.hhea.s16(4) / double(tables_.units_per_em); }
+    double descent() const { return -tables_.hhea.s16(6) / double(tables_.units_per_em); }
     const std::string& bytes() const { return bytes_; }
 
 private:
