@@ -4,6 +4,7 @@
 
 #include "cards/room.h"
 #include "core/sockets.h"
+#include "hp75/plug_in.h"
 #include "inspection/room.h"
 #include "programs/room.h"
 
@@ -12,4 +13,5 @@ void qdq_plug_in_rooms() {
     plug_in_programs();
     plug_in_cards();
     plug_in_inspection();
+    hp75_plug_in();
 }

@@ -21,6 +21,7 @@ struct Settings {
     std::vector<CatalogEntry> catalog;
     OverlayLibrary overlays;
     int hp41_font = 0;             // of its display; 0: segments
+    int hp75_font = 0;             // of its screen
     bool alphabetic_keys = false;  // the host keyboard's scheme
     bool guise = true;             // low-power boards show the keys of the model that they play
     bool host_clock = true;        // the calculators' clocks follow the computer's

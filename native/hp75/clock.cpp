@@ -1,7 +1,10 @@
 #include "hp75/clock.h"
 
 #include <cmath>
+#include <ctime>
 
+#include "base/clock.h"
+#include "core/settings.h"
 #include "hp75/memory.h"
 
 namespace {
@@ -66,4 +69,22 @@ double hp75_clock_behind(const hp75_machine& m, const hp75_date& date) {
     const uint64_t behind = (time_of(date) - shown_time(m)) & time_mask;
     const auto difference = static_cast<int64_t>(behind << 16) >> 16;  // 48 bits with a sign
     return static_cast<double>(difference) / per_second;
+}
+
+hp75_date hp75_local_time() {
+    const int64_t now = settings().wall_clock();
+    const std::time_t seconds = (now + get_time_zone_us(now)) / 1'000'000;
+    std::tm t{};
+    gmtime_r(&seconds, &t);
+    return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec};
+}
+
+void hp75_set_right(hp75_machine& m) {
+    constexpr double longest = 0x1p26;  // the count begins again
+    const double behind = hp75_clock_behind(m, hp75_local_time());
+    if (behind > 0 && behind < longest)
+        hp75_advance_time(m, behind);
+    else
+        add_to_offset(m, static_cast<uint64_t>(static_cast<int64_t>(behind * per_second)));
+    m.clock.wrong = false;
 }

@@ -33,13 +33,6 @@ constexpr uint8_t keys_by_code[] = {
 };
 static_assert(std::size(keys_by_code) == 143 - 42 + 1);
 
-int key_of(int code) {
-    if (code == ' ') return 7;
-    if (code == 8) return 39;
-    if (code == 13) return 23;
-    return code >= 42 && code <= 143 ? keys_by_code[code - 42] : 0;
-}
-
 void set_key(hp75_machine& m, int number, uint8_t status) {
     m.keyboard.key = static_cast<uint32_t>(2 * number + 1);
     uint8_t& kept = m.memory.io()[status_register];
@@ -60,7 +53,7 @@ bool press_key(hp75_machine& m, const hp75_key_press& key) {
 bool type_key(hp75_machine& m, const hp75_key_press& key) {
     if (m.memory.diagnostic) {
         if (m.memory.io()[status_register] & key_waiting) return false;
-        if (const int number = key_of(key.code)) set_key(m, number, no_shift | no_control);
+        if (const int number = hp75_key_of(key.code)) set_key(m, number, no_shift | no_control);
         return true;
     }
     const uint8_t full = *hp75_peek(m, has_character);
@@ -86,6 +79,13 @@ bool interrupt_if(hp75_machine& m, bool due, uint16_t vector) {
 }
 
 }  // namespace
+
+int hp75_key_of(int code) {
+    if (code == ' ') return 7;
+    if (code == 8) return 39;
+    if (code == 13) return 23;
+    return code >= 42 && code <= 143 ? keys_by_code[code - 42] : 0;
+}
 
 void hp75_key(hp75_machine& m, int code) {
     if (code > 0 && code <= 0xFF && m.keyboard.queue.size() < longest_queue)

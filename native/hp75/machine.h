@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "hp75/capricorn/registers.h"
+#include "hp75/video.h"
 #include "links/hpil_interface.h"
 
 struct sim_handle;
@@ -70,6 +71,7 @@ struct hp75_clock {
     uint32_t comparator_status = 0;
     uint32_t timer_status = 0;
     double fraction = 0;  // of a count
+    bool wrong = false;   // it has to be set, once the system waits for keys
 };
 
 // A key that the computer's user pressed: a character for the operating system, or a key of the
@@ -152,9 +154,8 @@ struct hp75_machine {
 
     std::string restore_error;  // why a state is of no use
 
-    // How the devices travel in a saved state: the video interface (at most 12054 bytes), and the
-    // others (1692 bytes).
-    hp75_saved_devices video_in_state, devices_in_state;
+    std::optional<hp75_video> video;  // a large screen; first on the loop
+    hp75_saved_devices other_devices;
     struct {
         std::vector<uint8_t> video, devices;
     } state_areas;  // while a state is written or read

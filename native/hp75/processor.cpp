@@ -1,7 +1,5 @@
 #include "hp75/processor.h"
 
-#include <ctime>
-
 #include "engine/tables.h"
 #include "hp75/capricorn.h"
 #include "hp75/clock.h"
@@ -14,15 +12,9 @@
 
 namespace {
 
-hp75_date local_time() {
-    const std::time_t now = std::time(nullptr);
-    std::tm t{};
-    localtime_r(&now, &t);
-    return {t.tm_year + 1900, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec};
-}
-
 void end_restore(hp75_machine& m) {
     m.cold_started = false;
+    m.clock.wrong = true;
     m.keyboard.queue.clear();
     m.wake_now = true;
     if (m.memory.rom_loaded) m.restore_error = hp75_restore_ports(m);
@@ -81,14 +73,24 @@ std::optional<int> if_loaded(sim_handle& sim, int value) {
     return hp75(sim).memory.rom_loaded ? std::optional(value) : std::nullopt;
 }
 
+const chip_clock follows_host{
+    .follow_host = [](chip& cpu, bool on) { chip_data<hp75_machine>(cpu).follows_host_clock = on; },
+    .advance =
+        [](chip& cpu, int64_t microseconds) {
+            hp75_advance_time(chip_data<hp75_machine>(cpu),
+                              static_cast<double>(microseconds) / 1e6);
+            return microseconds;
+        },
+};
+
 }  // namespace
 
 void hp75_start(hp75_machine& m) {
     if (!m.memory.rom_loaded) return;
     hp75_silence(m);
     hp75_cold_start(m);
-    hp75_set_clock(m, local_time());
-    m.cold_started = true;
+    hp75_set_clock(m, hp75_local_time());
+    m.cold_started = m.clock.wrong = true;
 }
 
 const chip_detail hp75_chip_detail{
@@ -97,9 +99,13 @@ const chip_detail hp75_chip_detail{
     .regs = hp75_registers,
     .event_fn = event,
     // Only when the ports are rebuilt it is known whether their modules are there.
-    .restore_fault = [](const chip& cpu, bool done) {
-        return done ? chip_data<hp75_machine>(const_cast<chip&>(cpu)).restore_error : std::string();
-    }};
+    .restore_fault =
+        [](const chip& cpu, bool done) {
+            return done ? chip_data<hp75_machine>(const_cast<chip&>(cpu)).restore_error
+                        : std::string();
+        },
+
+    .clock = &follows_host};
 
 const processor_ops capricorn_processor{
     .new_processor = new_processor,

@@ -29,7 +29,8 @@ void look_for_events(const sim_handle& sim, hp75_machine& m) {
         hp75_advance_time(m, m.cycles_since_events / (sim.cycles_per_us * 1e6));
     m.cycles_since_events = 0;
     m.wake_now = false;
-    if (!m.deep_sleep) hp75_deliver_event(m);
+    if (m.deep_sleep || hp75_deliver_event(m)) return;
+    if (m.clock.wrong && m.follows_host_clock) hp75_set_right(m);
 }
 
 // A frame that is out on another loop is waited for; only now and then the program looks for it.

@@ -145,7 +145,7 @@ void hp75_screen::paint(const Canvas& picture, const qd_rect& part) {
             const uint8_t* from = &coverage[static_cast<size_t>((y - cell.y) * cell.w)] - cell.x;
             uint32_t* to = picture.row(y);
             for (int x = shown.x; x < shown.right(); ++x)
-                to[x] = !from[x] ? paper : from[x] == 255 ? ink : inked(paper, ink, from[x]);
+                to[x] = from[x] == 255 ? ink : inked(paper >> 24 ? paper : to[x], ink, from[x]);
         }
     }
 }

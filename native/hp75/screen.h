@@ -39,7 +39,8 @@ public:
         int columns = 0, rows = 0;
         int font = 0;  // of hp75_screen_fonts()
         uint32_t background = 0xFF191A1E, foreground = 0xFFE7DCC2;
-        uint32_t line_background = 0, line_foreground = 0;
+        uint32_t line_background = 0;  // 0: the face's own glass
+        uint32_t line_foreground = 0xFF000000;
         bool operator==(const Layout&) const = default;
     };
 

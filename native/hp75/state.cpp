@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "hp75/loop.h"
+
 namespace {
 
 constexpr int io_start = 24'576, video_start = 24'832, devices_start = 36'890;
@@ -9,14 +11,10 @@ constexpr int pod_marker = hp75_plain_state_end, pod_start = 38'583, diagnostic_
 constexpr size_t video_area = devices_start - video_start,
                  devices_area = pod_marker - devices_start;
 
-std::vector<uint8_t> saved(const hp75_saved_devices& devices) {
-    return devices.save ? devices.save() : std::vector<uint8_t>();
-}
-
 // Fresh blocks each time that their first byte is read. The video interface's length comes first.
 void fill_video_area(hp75_machine& m) {
     auto& area = m.state_areas.video;
-    const auto block = saved(m.video_in_state);
+    const auto block = m.video ? m.video->save() : std::vector<uint8_t>();
     area.assign(video_area, 0);
     for (size_t n = 0; n < 4; ++n) area[n] = static_cast<uint8_t>(block.size() >> 8 * n);
     std::ranges::copy(block, area.begin() + 4);
@@ -24,7 +22,7 @@ void fill_video_area(hp75_machine& m) {
 
 void fill_devices_area(hp75_machine& m) {
     auto& area = m.state_areas.devices;
-    area = saved(m.devices_in_state);
+    area = m.other_devices.save ? m.other_devices.save() : std::vector<uint8_t>();
     area.resize(devices_area);
 }
 
@@ -101,9 +99,12 @@ void hp75_restore_devices(hp75_machine& m) {
     const std::vector<uint8_t>& video = m.state_areas.video;
     size_t length = 0;
     for (size_t n = 4; n-- && !video.empty();) length = length << 8 | video[n];
-    if (length && length <= video_area - 4 && m.video_in_state.load)
-        m.video_in_state.load(std::span(video).subspan(4, length));
-    if (!m.state_areas.devices.empty() && m.devices_in_state.load)
-        m.devices_in_state.load(m.state_areas.devices);
+    if (length && length <= video_area - 4) {
+        hp75_video restored;
+        if (restored.load(std::span(video).subspan(4, length))) m.video = std::move(restored);
+    }
+    if (!m.state_areas.devices.empty() && m.other_devices.load)
+        m.other_devices.load(m.state_areas.devices);
+    hp75_rebuild_loop(m);
     m.state_areas = {};
 }

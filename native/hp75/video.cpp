@@ -45,14 +45,14 @@ constexpr uint8_t block_version = 1;
 
 void hp75_video::resize(int new_columns, int new_rows) {
     terminal.resize(new_columns, new_rows);
-    columns = terminal.now.columns;
-    rows = terminal.now.rows;
+    columns_ = terminal.now.columns;
+    rows_ = terminal.now.rows;
 }
 
 void hp75_video::reset_address() { secondary = next_of_name = status_left = 0; }
 
 void hp75_video::clear_device() {
-    terminal.resize(columns, rows);
+    terminal.resize(columns_, rows_);
     terminal.reset_modes();
     terminal.clear();
 }
@@ -158,7 +158,7 @@ std::vector<uint8_t> hp75_video::save() const {
     const auto low = [](int value) { return static_cast<uint8_t>(value); };
     std::vector<uint8_t> block{block_version, address,          secondary,      role,
                                next_of_name,  status_left,      low(last_sent), low(last_sent >> 8),
-                               low(status),   low(status >> 8), low(columns),   low(rows)};
+                               low(status),   low(status >> 8), low(columns_),  low(rows_)};
     block.resize(header_size);
     const auto screen = terminal.save();
     block.insert(block.end(), screen.begin(), screen.end());
@@ -177,7 +177,7 @@ bool hp75_video::load(std::span<const uint8_t> block) {
     status_left = block[5] != 0;
     last_sent = static_cast<uint16_t>(block[6] | block[7] << 8);
     status = static_cast<uint16_t>(block[8] | block[9] << 8);
-    columns = block[10];
-    rows = block[11];
+    columns_ = block[10];
+    rows_ = block[11];
     return true;
 }

@@ -11,10 +11,12 @@
 class hp75_video {
 public:
     hp75_video() : hp75_video(80, 24) {}
-    hp75_video(int columns, int rows) : terminal(columns, rows), columns(columns), rows(rows) {}
+    hp75_video(int columns, int rows) : terminal(columns, rows), columns_(columns), rows_(rows) {}
 
     hp75_terminal terminal;
 
+    int columns() const { return columns_; }
+    int rows() const { return rows_; }
     void resize(int columns, int rows);
     uint16_t frame(uint16_t in);  // the loop's device function
 
@@ -22,7 +24,7 @@ public:
     bool load(std::span<const uint8_t> block);  // false, and nothing changed, when it is damaged
 
 private:
-    int columns, rows;  // that it has again after a device clear
+    int columns_, rows_;  // that it has again after a device clear
 
     // As they are saved.
     uint8_t address = 0, secondary = 0;

@@ -43,23 +43,19 @@ TEST_F(Hp75State, HoldsWhatIsBesideTheMemory) {
     hp75_set_pod(machine(), 32);
     machine().pod.memory[7] = 0x55;
     machine().pod.pointers[1] = {1, 2, 3, 4};
-    machine().video_in_state.save = [] { return std::vector<uint8_t>{1, 2, 3}; };
+    machine().video.emplace(40, 20).terminal.put('!');
     hp75_write_state(machine(), hp75_state_end - 1, 9);  // the Diagnostic ROM had displaced this
     const MachineSnapshot state = snapshot_of(*sim);
-    std::vector<uint8_t> video;
     sim = fresh();
-    machine().video_in_state.load = [&](std::span<const uint8_t> block) {
-        video.assign(block.begin(), block.end());
-        return true;
-    };
     machine().rom_folder += "../no-pod/";
-    ASSERT_TRUE(restore_contents(*sim, state, error)) << error;
+    EXPECT_FALSE(restore_contents(*sim, state, error)) << "the Pod's ROM is missing";
     EXPECT_EQ(machine().pod.kb, 32);
     EXPECT_EQ(machine().pod.memory[7], 0x55);
     EXPECT_EQ(machine().pod.pointers[1][3], 4);
     EXPECT_EQ(machine().diagnostic.io[255], 9);
-    EXPECT_EQ(video, (std::vector<uint8_t>{1, 2, 3}));
-    EXPECT_NE(machine().restore_error, "") << "the Pod's ROM is missing";
+    ASSERT_TRUE(machine().video);
+    EXPECT_EQ(machine().video->terminal.at(0, 0), '!');
+    EXPECT_EQ(machine().hpil.devices.size(), 1u);
 }
 
 TEST_F(Hp75State, RefusesValuesThatNoMachineHas) {
