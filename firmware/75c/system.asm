@@ -106,6 +106,7 @@ answer: JSB     =print
         JSB     =identify
         LDB     R40,=1
         STBD    R40,=is_answer
+        STBD    R40,=annunciate
         GTO     draw_line
 
 ; --- Interrupts: a key of the keyboard becomes its character
@@ -136,6 +137,7 @@ spaces: PUMD    R40,+R20
         JNZ     spaces
         CLB     R40
         STBD    R40,=is_answer
+        STBD    R40,=annunciate
         RTN
 
 ; The character in R30

@@ -21,8 +21,23 @@ bool is_observed(const sim_handle& sim, const hp75_machine& m) {
     return is_watched(sim) || m.watched_registers || !m.memory.watches.empty();
 }
 
+// The operating system keeps the annunciators in a byte; faces find each one in a word of its own.
+void show_annunciators(sim_handle& sim, const hp75_machine& m) {
+    constexpr uint64_t annunciator_bit = 1 << 17;
+    constexpr int annunciators = 8;
+    const uint8_t lit = hp75_get_display(m).annunciators;
+    segment_words words{};
+    for (size_t n = 1; n <= annunciators; ++n)
+        if (lit >> (n - 1) & 1) words[n] = annunciator_bit;
+    if (words == sim.display_segments) return;
+    sim.display_segments = words;
+    sim.display_digits = annunciators + 1;
+    sim_send_display_update_to_gui(sim);
+}
+
 // Time passes also for a machine that is off.
-void look_for_events(const sim_handle& sim, hp75_machine& m) {
+void look_for_events(sim_handle& sim, hp75_machine& m) {
+    show_annunciators(sim, m);
     m.sound.silent = sim.silent;
     hp75_end_siren(m);
     if (!m.follows_host_clock)

@@ -65,10 +65,11 @@ qd_rect glass_of(const qdq_app& app) {
     return box;
 }
 
-// Characters of the LCD are not much higher than they are wide.
-qd_rect lcd_place(qd_rect box) {
-    const int height = std::min(box.h, box.w / lcd_columns * 2);
-    return {box.x, box.y + (box.h - height) / 2, box.w, height};
+// Characters of the LCD are not much higher than they are wide, and do not touch its frame.
+qd_rect lcd_place(const qd_rect& box) {
+    const int margin = box.w / 100, width = box.w - 2 * margin;
+    const int height = std::min(box.h - 2 * margin, width / lcd_columns * 2);
+    return {box.x + margin, box.y + (box.h - height) / 2, width, height};
 }
 
 hp75_screen_line line_of(Hp75View& view, const hp75_machine& m, int columns) {
