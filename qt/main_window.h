@@ -26,6 +26,7 @@ namespace qdq {
 class BackLabelWindow;
 class FaceWidget;
 class OverlayMenu;
+class ScreenMenu;
 
 class MainWindow : public QMainWindow, public ToolHost {
     Q_OBJECT
@@ -254,6 +255,7 @@ private:
             *magnifyEntry = nullptr, *proportionsEntry = nullptr, *backLabelEntry = nullptr;
     QActionGroup* speeds = nullptr;
     QMenu* displayFontMenu = nullptr;
+    ScreenMenu* screenMenu = nullptr;
     OverlayMenu* overlayMenu = nullptr;
     BackLabelWindow* backLabel = nullptr;
 };

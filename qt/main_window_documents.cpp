@@ -15,6 +15,7 @@
 #include "main_window.h"
 #include "menu_text.h"
 #include "message.h"
+#include "screen_menu.h"
 
 namespace qdq {
 namespace {
@@ -184,6 +185,7 @@ void MainWindow::afterOpen(const QString& path, const QString& document) {
     applyOrientation();
     applySavedView();
     applySavedSpeed();
+    screenMenu->applySaved();
     applySavedZoom();
     applyPaper();
     fitWindowToFace();

@@ -9,6 +9,7 @@
 #include "face_widget.h"
 #include "main_window.h"
 #include "overlay_menu.h"
+#include "screen_menu.h"
 
 namespace qdq {
 
@@ -60,6 +61,8 @@ void MainWindow::buildViewMenu() {
 
     displayFontMenu = menu->addMenu(tr("HP-41 Display Font"));
     buildDisplayFontMenu(displayFontMenu);
+    screenMenu = new ScreenMenu(*face, menu);
+    menu->addMenu(screenMenu);
 }
 
 void MainWindow::refreshViewMenu() {
@@ -141,6 +144,8 @@ void MainWindow::setHp41Font(int index) {
 
 void MainWindow::updateViewExtras() {
     displayFontMenu->menuAction()->setVisible(qdq_hp41_font_applies(face->app()));
+    screenMenu->menuAction()->setVisible(
+        qdq_has_capability(face->app(), qdq_capability::hp75_screen));
     if (backLabel) backLabel->refresh();
 }
 

@@ -54,6 +54,9 @@ inline const Setting<bool> hostClock{"settings/hostClock", true};
 inline const Setting<bool> alphabeticKeys{"settings/alphaKeys", false};
 inline const Setting<int> dialect{"settings/dialect", 0};
 inline const Setting<QString> hp41Font{"display/hp41Font"};
+inline const Setting<QString> hp75Font{"display/hp75Font"};
+inline const Setting<QString> hp75Size{"display/hp75Size"};  // "80x25"
+inline const Setting<bool> hp75Hints{"display/hp75Hints", false};
 inline const Setting<bool> keepAwake{"rezirorev/disableSleep", false};
 inline const Setting<bool> guise{"rezirorev/showKeys", true};
 

@@ -109,9 +109,11 @@ answer: JSB     =print
         STBD    R40,=annunciate
         GTO     draw_line
 
-; --- Interrupts: a key of the keyboard becomes its character
+; --- Interrupts: a key of the keyboard becomes its character. They come only on the way to sleep,
+; which is then the wrong way to go on.
 
 pressed:
+        LDM     R6,=stack
         LDMD    R46,=keyboard
         LRB     R47
         LDB     R20,R47
@@ -120,11 +122,14 @@ pressed:
         STBD    R40,=key
         LDB     R40,=1
         STBD    R40,=has_key
-nothing:
-        RTN
+        GTO     take
 
-alarm:  CLB     R40
+alarm:  LDM     R6,=stack
+        CLB     R40
         STBD    R40,=comparator
+        GTO     take
+
+nothing:
         RTN
 
 ; --- The line

@@ -13,6 +13,7 @@
 #include "bridge/capabilities.h"
 #include "bridge/display.h"
 #include "bridge/firmware.h"
+#include "bridge/hp75.h"
 #include "bridge/keyboard.h"
 #include "bridge/lowpower.h"
 #include "bridge/overlay.h"

@@ -2,6 +2,7 @@
 
 #include "core/app.h"
 #include "core/settings.h"
+#include "core/sockets.h"
 #include "display/text.h"
 #include "engine/tables.h"
 #include "paint/embedded_fonts.h"
@@ -9,7 +10,11 @@
 std::string qd_display_text(const Machine& machine) {
     return qd_display_text(*machine.sim, machine.display);
 }
-std::string qd_display_text(const qdq_app& app) { return qd_display_text(app.machine); }
+std::string qd_display_text(const qdq_app& app) {
+    const auto& typewriter = sockets().typewriter;
+    if (typewriter.shown && typewriter.present(app)) return typewriter.shown(app);
+    return qd_display_text(app.machine);
+}
 
 int qd_hp41_font() { return settings().hp41_font; }
 

@@ -5,6 +5,7 @@
 #include "core/display_text.h"
 #include "core/keymap.h"
 #include "core/paste.h"
+#include "core/sockets.h"
 
 namespace {
 constexpr const char* digits = "0123456789";
@@ -59,6 +60,9 @@ std::string integer_of_windows(const std::function<std::string(int)>& window) {
 }
 
 std::string qd_display_value(const qdq_app& app) {
+    const auto& typewriter = sockets().typewriter;
+    if (typewriter.shown && typewriter.present(app))
+        return std::string(trim(typewriter.shown(app)));
     const std::string shown = qd_display_text(app);
     std::unique_ptr<qdq_app> copy;  // to look at the other windows
     const auto window = [&](int n) {

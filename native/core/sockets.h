@@ -67,7 +67,8 @@ struct Sockets {
     struct {
         bool (*present)(const qdq_app&) = nullptr;
         bool (*type)(qdq_app&, char32_t) = nullptr;
-        bool (*takes)(char32_t) = nullptr;  // none: any
+        bool (*takes)(char32_t) = nullptr;               // none: any
+        std::string (*shown)(const qdq_app&) = nullptr;  // its display, in place of digits
     } typewriter;
     // Files of the overlay library that belong to what is plugged in.
     std::vector<std::vector<std::string> (*)(const qdq_app&)> module_overlays;

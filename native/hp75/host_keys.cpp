@@ -5,6 +5,7 @@
 #include "core/app.h"
 #include "core/host_keys.h"
 #include "hp75/capricorn.h"
+#include "hp75/characters.h"
 #include "hp75/keyboard.h"
 
 namespace {
@@ -94,4 +95,11 @@ bool hp75_type(qdq_app& app, char32_t character) {
     if (!m || m->deep_sleep || m->keyboard.queue.size() >= ahead) return false;
     capricorn_type(sim, character == '\n' ? carriage_return : static_cast<int>(character));
     return true;
+}
+
+std::string hp75_shown_text(const qdq_app& app) {
+    std::string text;
+    for (const uint8_t character : capricorn_display(*app.machine.sim)->lcd)
+        text += hp75_lcd_character(character);
+    return text;
 }

@@ -2,6 +2,8 @@
 // typewriter, and other characters are typed as such.
 #pragma once
 
+#include <string>
+
 struct qdq_app;
 
 bool hp75_takes_host_key(qdq_app&, int host_key, bool down);
@@ -10,3 +12,5 @@ bool hp75_takes_host_key(qdq_app&, int host_key, bool down);
 bool hp75_can_type(const qdq_app&);
 bool hp75_has_character(char32_t);
 bool hp75_type(qdq_app&, char32_t);  // false: not now
+
+std::string hp75_shown_text(const qdq_app&);  // what the LCD shows

@@ -32,5 +32,5 @@ void hp75_plug_in() {
     all.picture_layers.push_back({hp75_screen_changed, hp75_screen_paint});
     all.tick_steps.push_back(hp75_blink);
     all.restless.push_back(hp75_blinks);
-    all.typewriter = {hp75_can_type, hp75_type, hp75_has_character};
+    all.typewriter = {hp75_can_type, hp75_type, hp75_has_character, hp75_shown_text};
 }

@@ -37,4 +37,19 @@ TEST_F(Hp75Machine, SleepsBetweenKeysAndKeepsItsMemoryWhenOff) {
     EXPECT_EQ(shown(), "abc");
 }
 
+// Whatever the program is doing when the next one comes.
+TEST_F(Hp75Machine, LosesNoKey) {
+    constexpr int letters[] = {67, 49, 55, 71, 91, 79, 65, 73, 85, 69};  // A to J
+    for (int pause = 1; pause < 900; pause += 13) {
+        capricorn_type(*sim, 128);
+        run(0.1);
+        for (const int key : letters) {
+            capricorn_press(*sim, key, false, false);
+            sim_advance(*sim, static_cast<uint64_t>(pause));
+        }
+        run(0.3);
+        EXPECT_EQ(shown(), "ABCDEFGHIJ") << pause;
+    }
+}
+
 }  // namespace
