@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 
@@ -19,6 +20,12 @@ std::string real_path(const std::string& path) {
     std::error_code error;
     const auto found = std::filesystem::canonical(path, error);
     return error ? path : found.string();
+}
+
+bool may_write_file(const std::string& path) {
+    struct stat info {};
+    return !path.empty() &&
+           (stat(path.c_str(), &info) != 0 ? errno == ENOENT : S_ISREG(info.st_mode));
 }
 
 std::optional<std::string> read_whole(const std::string& path, size_t limit) {

@@ -9,6 +9,8 @@ bool file_exists(const std::string& path);
 bool dir_exists(const std::string& path);
 // Without links on the way, as its owner knows the file; the path itself when there is none.
 std::string real_path(const std::string& path);
+// There is nothing of that name, or a regular file: no device or pipe, which nobody may ever read.
+bool may_write_file(const std::string& path);
 
 // The whole file, or nothing when it cannot be read or holds more than `limit` bytes.
 std::optional<std::string> read_whole(const std::string& path, size_t limit);

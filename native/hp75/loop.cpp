@@ -1,6 +1,103 @@
 #include "hp75/loop.h"
 
+#include <algorithm>
+
+namespace {
+
+constexpr size_t printer_block = hp75_printer::block_size, storage_block = hp75_storage::block_size;
+
+// A device begins anew when it is switched on, but for one that a saved state has left as it was.
+template <class Device>
+void switch_device(hp75_devices::Place<Device>& place, bool on, Device fresh) {
+    if (on && !place.on && !place.restored) place.device = std::move(fresh);
+    if (on) place.restored = false;
+    place.on = on;
+}
+
+// The head of a drive that was restored stays where it is.
+void set_image(hp75_devices::Place<hp75_drive>& place, const hp75_device_settings::Drive& wanted) {
+    hp75_drive& drive = place.device;
+    if (wanted.image == drive.image() && wanted.write_protected == drive.is_write_protected())
+        return;
+    const auto state = drive.save();
+    drive.set_image(wanted.image, wanted.write_protected);
+    if (place.restored) drive.load(state);
+}
+
+}  // namespace
+
 void hp75_rebuild_loop(hp75_machine& m) {
-    m.hpil.devices.clear();
-    if (m.video) m.hpil.devices.push_back([&m](uint16_t frame) { return m.video->frame(frame); });
+    auto& loop = m.hpil.devices;
+    loop.clear();
+    const auto add = [&](auto& device) {
+        loop.push_back([&device](uint16_t frame) { return device.frame(frame); });
+    };
+    hp75_devices& devices = m.devices;
+    if (m.video) add(*m.video);
+    for (auto& drive : devices.drives)
+        if (drive.on) add(drive.device);
+    if (devices.printer.on) add(devices.printer.device);
+    if (devices.doslink.on) add(devices.doslink.device);
+    if (devices.loader) add(*devices.loader);
+}
+
+void hp75_apply_devices(hp75_machine& m, const hp75_device_settings& settings) {
+    hp75_devices& devices = m.devices;
+    for (size_t n = 0; n < devices.drives.size(); ++n) {
+        const auto& wanted = settings.drives[n];
+        auto& place = devices.drives[n];
+        if (wanted.on) {
+            if (!place.on && !place.restored) place.device = hp75_drive(n ? "HDRIVE2" : "HDRIVE1");
+            set_image(place, wanted);
+            place.restored = false;
+        }
+        place.on = wanted.on;
+    }
+    const auto print = std::move(devices.printer.device.print);
+    switch_device(devices.printer, settings.printer, hp75_printer());
+    devices.printer.device.print = print;
+    switch_device(devices.doslink, settings.doslink, hp75_doslink());
+    devices.doslink.device.set_files(settings.doslink_input, settings.doslink_output);
+    if (!settings.doslink) devices.doslink.device.clear();
+    hp75_rebuild_loop(m);
+}
+
+bool hp75_set_loader(hp75_machine& m, const std::optional<std::string>& image) {
+    if (image && m.hpil.outside) return false;
+    m.devices.loader.reset();
+    if (image) m.devices.loader.emplace("LOADER").set_image(*image, true);
+    hp75_rebuild_loop(m);
+    return true;
+}
+
+std::string hp75_loop_names(const hp75_machine& m) {
+    const hp75_devices& devices = m.devices;
+    const std::pair<bool, const char*> all[] = {
+        {m.video.has_value(), ":TV"}, {devices.drives[0].on, ":D1"}, {devices.drives[1].on, ":D2"},
+        {devices.printer.on, ":PR"},  {devices.doslink.on, ":DL"},
+    };
+    std::string names;
+    for (const auto& [on, name] : all)
+        if (on) names += (names.empty() ? "" : ",") + std::string(name);
+    return names;
+}
+
+std::vector<uint8_t> hp75_devices::save() const {
+    std::vector<uint8_t> blocks = printer.device.save();
+    for (const auto& block :
+         {drives[0].device.save(), drives[1].device.save(), doslink.device.save()})
+        blocks.insert(blocks.end(), block.begin(), block.end());
+    return blocks;
+}
+
+// A block that a device refuses leaves it as it was.
+void hp75_devices::load(std::span<const uint8_t> blocks) {
+    if (blocks.size() < printer_block + 3 * storage_block) return;
+    printer.restored = printer.device.load(blocks.first(printer_block));
+    const auto block = [&](size_t n) {
+        return blocks.subspan(printer_block + n * storage_block, storage_block);
+    };
+    drives[0].restored = drives[0].device.load(block(0));
+    drives[1].restored = drives[1].device.load(block(1));
+    doslink.restored = doslink.device.load(block(2));
 }

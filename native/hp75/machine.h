@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "hp75/capricorn/registers.h"
+#include "hp75/devices.h"
 #include "hp75/video.h"
 #include "links/hpil_interface.h"
 
@@ -126,12 +127,6 @@ struct hp75_symbols {
     std::vector<hp75_symbol_entry> entries;
 };
 
-// A group of devices on the loop, as it travels in a saved state.
-struct hp75_saved_devices {
-    std::function<std::vector<uint8_t>()> save;  // empty: there is nothing to keep
-    std::function<bool(std::span<const uint8_t>)> load;
-};
-
 struct hp75_machine {
     capricorn::registers cpu;
     hp75_memory memory;
@@ -155,7 +150,7 @@ struct hp75_machine {
     std::string restore_error;  // why a state is of no use
 
     std::optional<hp75_video> video;  // a large screen; first on the loop
-    hp75_saved_devices other_devices;
+    hp75_devices devices;
     struct {
         std::vector<uint8_t> video, devices;
     } state_areas;  // while a state is written or read

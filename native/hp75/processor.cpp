@@ -47,6 +47,9 @@ void new_processor(sim_handle& sim) {
     hp75_machine& m = hp75(sim);
     m.lcd.fill(' ');
     m.hpil.key_waiting = [&m] { return !m.keyboard.queue.empty(); };
+    m.devices.printer.device.print = [&cpu](const std::string& line) {
+        sim_send_chip_msg_to_gui(cpu, printed_line{hp75_line_dots(line)});
+    };
     hp75_load_roms(m, sim.qcf_path);
     hp75_start(m);
 }

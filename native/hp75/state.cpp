@@ -22,7 +22,7 @@ void fill_video_area(hp75_machine& m) {
 
 void fill_devices_area(hp75_machine& m) {
     auto& area = m.state_areas.devices;
-    area = m.other_devices.save ? m.other_devices.save() : std::vector<uint8_t>();
+    area = m.devices.save();
     area.resize(devices_area);
 }
 
@@ -103,8 +103,7 @@ void hp75_restore_devices(hp75_machine& m) {
         hp75_video restored;
         if (restored.load(std::span(video).subspan(4, length))) m.video = std::move(restored);
     }
-    if (!m.state_areas.devices.empty() && m.other_devices.load)
-        m.other_devices.load(m.state_areas.devices);
+    if (!m.state_areas.devices.empty()) m.devices.load(m.state_areas.devices);
     hp75_rebuild_loop(m);
     m.state_areas = {};
 }

@@ -2,6 +2,8 @@
 
 #include <string_view>
 
+#include "hp75/frames.h"
+
 namespace {
 
 // Roles, and what a talker answers in the low bits.
@@ -15,28 +17,7 @@ constexpr uint8_t default_address = 31;
 constexpr uint8_t accessory_id = 0x32;
 constexpr std::string_view name = "MC00701A\r\n";
 
-enum frame : uint16_t {
-    sdc = 0x404,
-    dcl = 0x414,
-    lad = 0x420,
-    unl = 0x43F,
-    tad = 0x440,
-    unt = 0x45F,
-    sad = 0x460,
-    ifc = 0x490,
-    aau = 0x49A,
-    eto = 0x540,
-    ete = 0x541,
-    nrd = 0x542,
-    sst = 0x561,
-    sdi = 0x562,
-    sai = 0x563,
-    aad = 0x580,
-    aep = 0x5A0,
-    aes = 0x5C0,
-};
-constexpr uint16_t service_request = 0x100;
-constexpr uint16_t group = 0x7E0;  // of frames with an address
+using namespace hpil;
 
 constexpr size_t header_size = 16;
 constexpr uint8_t block_version = 1;
@@ -148,9 +129,9 @@ uint16_t hp75_video::data(uint16_t in) {
 }
 
 uint16_t hp75_video::frame(uint16_t in) {
-    if (in < 0x400) return data(in);
-    if (in >> 8 == 5) return ready(in);
-    if (in >> 8 == 4) command(in);
+    if (is_data(in)) return data(in);
+    if (is_ready(in)) return ready(in);
+    if (is_command(in)) command(in);
     return in;
 }
 

@@ -1,0 +1,179 @@
+// The devices on the HP-75's loop, by the frames that they take and answer.
+#include "hp75/devices.h"
+
+#include <filesystem>
+#include <fstream>
+
+#include "hp75/loop.h"
+#include "hp75_machine.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Hp75Devices : testing::Test {
+    fs::path folder = fs::path(testing::TempDir()) / "hp75_devices";
+    std::string image = folder / "DISC.DAT";
+    hp75_drive drive{"HDRIVE1"};
+
+    void SetUp() override {
+        fs::create_directories(folder);
+        make_image(4);
+        drive.set_image(image, false);
+        drive.frame(0x581);
+    }
+    void TearDown() override { fs::remove_all(folder); }
+
+    void make_image(int records) {
+        std::ofstream file(image, std::ios::binary);
+        for (int n = 0; n < records; ++n) file << std::string(256, static_cast<char>('a' + n));
+    }
+    std::string content() {
+        std::ifstream file(image, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    void listen(int command) {
+        drive.frame(0x421);
+        drive.frame(static_cast<uint16_t>(0x4A0 + command));
+    }
+    void send(std::string_view bytes, bool ends = false) {
+        for (size_t n = 0; n < bytes.size(); ++n)
+            drive.frame(static_cast<uint16_t>(static_cast<uint8_t>(bytes[n]) |
+                                              (ends && n + 1 == bytes.size() ? 0x200 : 0)));
+    }
+    // What the device says, until it has nothing more or that is enough.
+    std::string ask(uint16_t question, size_t most = 100'000) {
+        std::string answer;
+        uint16_t frame = drive.frame(question);
+        for (; frame < 0x400 && answer.size() < most; frame = drive.frame(frame))
+            answer += static_cast<char>(frame);
+        return answer;
+    }
+    std::string talk(int command, size_t most = 100'000) {
+        drive.frame(0x441);
+        drive.frame(static_cast<uint16_t>(0x4C0 + command));
+        return ask(0x560, most);
+    }
+    int status() {
+        drive.frame(0x441);
+        return ask(0x561)[0];
+    }
+};
+
+TEST_F(Hp75Devices, DriveSaysWhatItIs) {
+    drive.frame(0x441);
+    EXPECT_EQ(ask(0x562), "HDRIVE1");
+    EXPECT_EQ(ask(0x563), "\x10");
+    EXPECT_EQ(drive.frame(0x562), 'H');
+    EXPECT_EQ(drive.frame('X'), 0x541) << "the byte was damaged on its way";
+    const std::string last = talk(7);
+    EXPECT_EQ(last, "\xF9\xFF") << "63999";
+}
+
+TEST_F(Hp75Devices, DriveReadsRecords) {
+    listen(4);
+    send(std::string("\0\x02", 2));
+    const std::string read = talk(2, 512);
+    EXPECT_EQ(read, std::string(256, 'c') + std::string(256, 'd'));
+    EXPECT_EQ(talk(2, 10), std::string(10, '\xFF')) << "beyond the end of the file";
+    EXPECT_EQ(status(), 0);
+}
+
+TEST_F(Hp75Devices, DriveWritesRecords) {
+    listen(4);
+    send(std::string("\0\x01", 2));
+    listen(2);
+    send(std::string(256, 'X') + std::string(44, 'Y'), true);
+    EXPECT_EQ(content(), std::string(256, 'a') + std::string(256, 'X') + std::string(44, 'Y') +
+                             std::string(212, 'X') + std::string(256, 'd'));
+    listen(2);
+    send(std::string(256, 'Z'), true);
+    EXPECT_EQ(content().size(), 1024u) << "nothing is written behind a full record";
+    drive.set_image(image, true);
+    listen(8);
+    EXPECT_EQ(status(), 29);
+    listen(5);
+    EXPECT_EQ(content().size(), 1024u) << "a protected medium is not formatted";
+}
+
+TEST_F(Hp75Devices, DriveRefusesWhatItCannotDo) {
+    listen(4);
+    send(std::string("\xFA\0", 2));
+    EXPECT_EQ(status(), 28);
+    drive.set_image(folder / "NONE.DAT", false);
+    talk(2, 1);
+    EXPECT_EQ(status(), 24);
+    drive.set_image("", false);
+    talk(2, 1);
+    EXPECT_EQ(status(), 20);
+    drive.set_image("/dev/zero", false);
+    talk(2, 1);
+    EXPECT_EQ(status(), 24);
+}
+
+TEST_F(Hp75Devices, DriveGoesOnFromASavedState) {
+    listen(4);
+    send(std::string("\0\x01", 2));
+    EXPECT_EQ(talk(2, 100), std::string(100, 'b'));
+    const auto block = drive.save();
+    hp75_drive other("HDRIVE1");
+    ASSERT_TRUE(other.load(block));
+    other.set_image(image, false);
+    ASSERT_TRUE(other.load(block));
+    drive = other;
+    EXPECT_EQ(drive.frame(drive.frame(0x560)), 'b');
+    auto damaged = block;
+    damaged[22] = 200;
+    EXPECT_FALSE(other.load(damaged));
+    EXPECT_FALSE(hp75_doslink().load(block));
+}
+
+TEST_F(Hp75Devices, DoslinkReadsAndWritesFiles) {
+    const std::string out = folder / "OUT.DAT";
+    hp75_doslink link;
+    link.set_files(image, out);
+    link.frame(0x49A);
+    link.frame(0x43D);
+    for (const char c : std::string("Hello")) link.frame(static_cast<uint16_t>(c));
+    std::ifstream written(out);
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(written), {}), "Hello");
+    link.frame(0x45D);
+    uint16_t frame = link.frame(0x560);
+    size_t count = 0;
+    for (; frame < 0x400; frame = link.frame(frame)) ++count;
+    EXPECT_EQ(count, 1024u);
+    EXPECT_EQ(link.frame(0x560), 0x540) << "the file has been read";
+    link.clear();
+    EXPECT_EQ(link.frame(0x560), 'a');
+}
+
+TEST_F(Hp75Devices, PrinterPrintsLines) {
+    std::vector<std::string> lines;
+    hp75_printer printer;
+    printer.print = [&](const std::string& line) { lines.push_back(line); };
+    printer.frame(0x581);
+    printer.frame(0x421);
+    for (const char c : std::string("ab\r\n\n123456789012345678901234567\fx\n"))
+        printer.frame(static_cast<uint16_t>(c));
+    EXPECT_EQ(lines,
+              (std::vector<std::string>{"ab", "", "123456789012345678901234", "567", "", "x"}));
+}
+
+// From the keys to the paper: the small system finds the printer on the loop by itself.
+TEST_F(Hp75Machine, PrintsItsLineAndNamesTheFirstDevice) {
+    std::vector<std::vector<uint8_t>> paper;
+    sim->chips.front()->message_callback = [&](chip&, chip_message message) {
+        paper.push_back(std::get<printed_line>(message).columns);
+    };
+    hp75_device_settings settings;
+    settings.drives[1].on = settings.printer = settings.doslink = true;
+    hp75_apply_devices(machine(), settings);
+    EXPECT_EQ(hp75_loop_names(machine()), ":D2,:PR,:DL");
+    type("HI 75\r");
+    run(0.5);
+    EXPECT_EQ(shown(), "HDRIVE2");
+    ASSERT_EQ(paper.size(), 1u);
+    EXPECT_EQ(paper[0], hp75_line_dots("HI 75"));
+}
+
+}  // namespace
