@@ -1,0 +1,91 @@
+#include "hp75/modules.h"
+
+#include <algorithm>
+
+#include "base/files.h"
+#include "core/app.h"
+#include "core/module_files.h"
+#include "hp75/capricorn.h"
+#include "hp75/memory.h"
+#include "hp75/operate.h"
+#include "hp75/ports.h"
+
+namespace {
+
+const hp75_machine* machine_of(const qdq_app& app) { return capricorn_machine(*app.machine.sim); }
+
+bool has_rom(const qdq_app& app, const char* file) {
+    const hp75_machine* m = machine_of(app);
+    return m && m->memory.rom_loaded && file_exists(m->rom_folder + file);
+}
+
+template <class Change>
+std::string with_power_off(qdq_app& app, bool turn_off, Change change) {
+    if (turn_off)
+        if (auto why = hp75_turn_off(app); !why.empty()) return why;
+    const std::string why = change(*capricorn_machine(*app.machine.sim));
+    hp75_turn_on(app);
+    app.view.shown.repaint = true;
+    ++app.input.touched;
+    return why;
+}
+
+}  // namespace
+
+bool qd_hp75_module_available(const qdq_app& app, size_t known) {
+    return known < hp75_known_modules.size() && has_rom(app, hp75_known_modules[known].file);
+}
+bool qd_hp75_pod_available(const qdq_app& app) { return has_rom(app, "EXPPOD.BIN"); }
+
+bool qd_hp75_ram_module(const qdq_app& app) {
+    const hp75_machine* m = machine_of(app);
+    return m && m->memory.ram_module;
+}
+int qd_hp75_pod(const qdq_app& app) {
+    const hp75_machine* m = machine_of(app);
+    return m ? m->pod.kb : 0;
+}
+
+std::string qd_hp75_port_label(const qdq_app& app, int port) {
+    const hp75_machine* m = machine_of(app);
+    if (m && port == 3 && m->pod.kb) return "Expansion Pod";
+    const std::string file(m ? hp75_port_file(*m, port) : std::string_view());
+    if (file.empty()) return "Empty";
+    const auto known = std::ranges::find_if(
+        hp75_known_modules, [&](const hp75_known_module& module) { return file == module.file; });
+    return known == hp75_known_modules.end() ? file : known->name;
+}
+
+bool qd_hp75_diagnostic(const qdq_app& app, int port, const std::optional<std::string>& file) {
+    if (file) return hp75_is_diagnostic_rom(*file);
+    const hp75_machine* m = machine_of(app);
+    return m && m->memory.diagnostic && hp75_is_diagnostic_rom(hp75_port_file(*m, port));
+}
+
+// A file from elsewhere is kept among the user's modules, where saved states find it.
+std::string qd_hp75_port_change(qdq_app& app, int port, const std::string& file) {
+    if (!machine_of(app)) return "This calculator has no HP-75 ports.";
+    std::string name = file;
+    if (file.find('/') != std::string::npos) {
+        std::string why;
+        const auto kept = keep_module_file(app, file, why);
+        if (!kept) return why;
+        name = file_name_of(*kept);
+    }
+    const bool diagnostic = qd_hp75_diagnostic(app, port, std::nullopt);
+    return with_power_off(app, !diagnostic, [&](hp75_machine& m) {
+        m.module_folders = module_folders(app);
+        return hp75_change_port(m, port, name);
+    });
+}
+
+std::string qd_hp75_ram_change(qdq_app& app, bool present) {
+    if (!machine_of(app)) return "This calculator has no HP-75 memory slot.";
+    return with_power_off(app, true,
+                          [&](hp75_machine& m) { return hp75_change_ram_module(m, present); });
+}
+
+std::string qd_hp75_pod_change(qdq_app& app, int kb) {
+    if (!machine_of(app)) return "This calculator takes no HP-75 Expansion Pod.";
+    return with_power_off(app, true, [&](hp75_machine& m) { return hp75_change_pod(m, kb); });
+}
