@@ -79,6 +79,17 @@ bool hp75_takes_host_key(qdq_app& app, int key, bool down) {
     return code != 0;
 }
 
+std::optional<int> hp75_key_for(const qdq_app& app, int key) {
+    constexpr int shift = 128, control = 129;
+    if (!capricorn_machine(*app.machine.sim)) return std::nullopt;
+    if (key == host_key::shift) return shift;
+    if (key == host_key::control) return control;
+    for (const named_key& named : named_keys)
+        if (named.host_key == key) return app.skin.keys.find(named.legend);
+    const int number = hp75_key_of(code_of(key, false));
+    return number ? std::optional(number) : std::nullopt;
+}
+
 bool hp75_can_type(const qdq_app& app) {
     const hp75_machine* m = capricorn_machine(*app.machine.sim);
     return m && m->memory.rom_loaded;

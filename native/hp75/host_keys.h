@@ -2,11 +2,14 @@
 // typewriter, and other characters are typed as such.
 #pragma once
 
+#include <optional>
 #include <string>
 
 struct qdq_app;
 
 bool hp75_takes_host_key(qdq_app&, int host_key, bool down);
+// The key of the HP-75 that does the same, for hints.
+std::optional<int> hp75_key_for(const qdq_app&, int host_key);
 
 // Pasted text.
 bool hp75_can_type(const qdq_app&);

@@ -291,7 +291,8 @@ lif_description lif_describe(const std::string& path) {
     if (std::filesystem::file_size(path, error) > largest)
         return {false, "The file is larger than 16 MB, the largest HP-IL disc."};
     const auto bytes = read_whole(path, largest);
-    if (!bytes) return {false, std::string("The image could not be opened: ") + std::strerror(errno) + "."};
+    if (!bytes)
+        return {false, std::string("The image could not be opened: ") + std::strerror(errno) + "."};
     if (bytes->empty()) return {true, blank};
     std::string why;
     const auto volume = lif_volume::read({bytes->begin(), bytes->end()}, why);

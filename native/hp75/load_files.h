@@ -14,10 +14,10 @@ struct hp75_file {
     uint16_t lif_type = 0;
     lif_date date{};
     std::array<uint8_t, 6> volume{0x80, 0x01};
-    std::vector<uint8_t> data;       // as it lies in a LIF volume
-    std::vector<std::string> lines;  // of a listing
+    std::vector<uint8_t> data{};       // as it lies in a LIF volume
+    std::vector<std::string> lines{};  // of a listing
     bool loadable = false;
-    std::string remark;  // why not, or what else there is to say
+    std::string remark{};  // why not, or what else there is to say
 };
 
 struct hp75_file_set {

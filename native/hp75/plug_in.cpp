@@ -6,6 +6,7 @@
 #include "engine/tables.h"
 #include "hp75/capricorn.h"
 #include "hp75/host_keys.h"
+#include "hp75/loop_settings.h"
 #include "hp75/processor.h"
 #include "hp75/screen_view.h"
 
@@ -29,6 +30,8 @@ void hp75_plug_in() {
     all.busy.push_back(has_no_roms);
     all.capabilities.push_back(large_screen);
     all.host_keys.push_back(hp75_takes_host_key);
+    all.host_key_meanings.push_back(hp75_key_for);
+    all.machine_bound.push_back(hp75_devices_bound);
     all.picture_layers.push_back({hp75_screen_changed, hp75_screen_paint});
     all.tick_steps.push_back(hp75_blink);
     all.restless.push_back(hp75_blinks);

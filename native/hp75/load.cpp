@@ -1,0 +1,124 @@
+#include "hp75/load.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include <unistd.h>
+
+#include "base/text.h"
+#include "core/app.h"
+#include "hp75/capricorn.h"
+#include "hp75/host_keys.h"
+#include "hp75/loop.h"
+#include "hp75/memory.h"
+#include "hp75/operate.h"
+
+namespace {
+
+// The names of the files in memory, in entries like the beginning of a file.
+constexpr uint16_t directory = 0x854A;
+constexpr int entry_size = 18, kind_at = 5, name_at = 10, name_length = 8;
+constexpr std::string_view kinds = "BLTWRAI";
+
+std::string answer(const qdq_app& app) { return std::string(trim(hp75_shown_text(app))); }
+
+// What the program does with the machine in a row, up to the first thing that goes wrong.
+class loading {
+public:
+    explicit loading(qdq_app& on) : app(on), m(*capricorn_machine(*on.machine.sim)) {}
+
+    hp75_load_report run(const std::vector<hp75_file>& files) {
+        if (m.deep_sleep || !hp75_run_until_waiting(app))
+            return {0, m.deep_sleep ? "Turn the HP-75 on, then load again."
+                                    : "The HP-75 is busy: stop it with ATTN, then load again."};
+        std::vector<hp75_file> discs, listings;
+        for (const hp75_file& file : files) (file.lines.empty() ? discs : listings).push_back(file);
+        if (!discs.empty()) copy(discs);
+        for (const hp75_file& file : listings) type(file);
+        ++app.input.touched;
+        if (loaded.empty()) return {0, why.empty() ? "Nothing was loaded." : why};
+        std::string names = loaded.front();
+        for (size_t n = 1; n < loaded.size(); ++n) names += ", " + loaded[n];
+        return {static_cast<int>(loaded.size()),
+                "In the HP-75's memory: " + names + "." + (why.empty() ? "" : "\n\n" + why)};
+    }
+
+private:
+    qdq_app& app;
+    hp75_machine& m;
+    std::vector<std::string> loaded;
+    std::string why;
+
+    bool enter(const std::string& line) {
+        if (why.empty()) why = hp75_enter(app, line);
+        return why.empty();
+    }
+
+    void make_room(const std::string& name) {
+        if (hp75_has_file(app, name)) enter("PURGE '" + name + "'");
+    }
+
+    void note(const std::string& name) {
+        if (!why.empty()) return;
+        if (hp75_has_file(app, name))
+            loaded.push_back(name);
+        else
+            why = name + " was not loaded. The HP-75 shows: " + answer(app);
+    }
+
+    void assign(const std::string& names) { enter("ASSIGN IO '" + names + "'"); }
+
+    void copy(const std::vector<hp75_file>& files) {
+        namespace fs = std::filesystem;
+        const fs::path image =
+            fs::temp_directory_path() / format_text("quenderil-loader-%d.lif", getpid());
+        why = hp75_write_loader(image, files);
+        const std::string names = hp75_loop_names(m);
+        if (why.empty() && !hp75_set_loader(m, image))
+            why = "Close the link to other HP-IL machines first, then load again.";
+        if (why.empty()) {
+            assign(names + (names.empty() ? ":LD" : ",:LD"));
+            for (const hp75_file& file : files) {
+                make_room(file.name);
+                enter("COPY '" + file.name + ":LD' TO '" + file.name + "'");
+                note(file.name);
+            }
+            const std::string before = std::exchange(why, {});
+            hp75_set_loader(m, std::nullopt);
+            if (!names.empty()) assign(names);
+            if (!before.empty()) why = before;
+        }
+        std::error_code ignored;
+        fs::remove(image, ignored);
+    }
+
+    void type(const hp75_file& file) {
+        make_room(file.name);
+        enter("EDIT '" + file.name + "',BASIC");
+        for (const std::string& line : file.lines) enter(line);
+        note(file.name);
+    }
+};
+
+}  // namespace
+
+bool hp75_has_file(const qdq_app& app, const std::string& name) {
+    const hp75_machine* m = capricorn_machine(*app.machine.sim);
+    if (!m || !m->memory.rom_loaded) return false;
+    const auto byte = [&](int at) {
+        return static_cast<char>(hp75_peek(*m, static_cast<uint16_t>(at)).value_or(0));
+    };
+    for (int at = directory; at + entry_size <= m->memory.ram_end(); at += entry_size) {
+        if (kinds.find(byte(at + kind_at)) == std::string_view::npos) return false;
+        std::string found;
+        for (int n = 0; n < name_length; ++n) found += byte(at + name_at + n);
+        if (trim(found) == name) return true;
+    }
+    return false;
+}
+
+hp75_load_report hp75_load(qdq_app& app, const std::vector<hp75_file>& files) {
+    const hp75_machine* m = capricorn_machine(*app.machine.sim);
+    if (!m || !m->memory.rom_loaded) return {0, "The HP-75 has no ROMs."};
+    return loading(app).run(files);
+}
