@@ -8,6 +8,7 @@
 #include "bridge/qdq.h"
 #include "face_widget.h"
 #include "message.h"
+#include "tools/hp75_loop_window.h"
 
 namespace qdq {
 namespace {
@@ -27,6 +28,7 @@ MainWindow::MainWindow(const QString& faces, QWidget* parent)
     const QString own = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation);
     qdq_set_user_modules((own + "/modules").toStdString());
     applyCoreSettings();
+    startHpilDevices();
     adaptToPlatform();
     buildMenus();
 

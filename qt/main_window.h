@@ -93,6 +93,7 @@ protected:
     void showEvent(QShowEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;  // main_window_zoom.cpp
     void changeEvent(QEvent* event) override;
+    QString droppedFile(const QMimeData* data) const;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 

@@ -16,6 +16,7 @@
 #include "menu_text.h"
 #include "message.h"
 #include "screen_menu.h"
+#include "tools/hp75_load_window.h"
 
 namespace qdq {
 namespace {
@@ -239,17 +240,30 @@ void MainWindow::refreshRecent() {
     recentMenu->menuAction()->setEnabled(!recentMenu->isEmpty());
 }
 
+// Any other file may be one for the memory of an HP-75.
+QString MainWindow::droppedFile(const QMimeData* data) const {
+    const QString document = documentOf(data);
+    if (!document.isEmpty() || !qdq_has_capability(face->app(), qdq_capability::hp75))
+        return document;
+    for (const QUrl& url : data->urls())
+        if (url.isLocalFile()) return url.toLocalFile();
+    return {};
+}
+
 void MainWindow::dragEnterEvent(QDragEnterEvent* event) {
-    if (!documentOf(event->mimeData()).isEmpty()) event->acceptProposedAction();
+    if (!droppedFile(event->mimeData()).isEmpty()) event->acceptProposedAction();
 }
 
 void MainWindow::dropEvent(QDropEvent* event) {
-    const QString path = documentOf(event->mimeData());
+    const QString path = droppedFile(event->mimeData());
+    const bool document = !documentOf(event->mimeData()).isEmpty();
     if (path.isEmpty()) return;
     event->acceptProposedAction();
     activateWindow();
     // The program that the file comes from waits for the end of the drop.
-    QTimer::singleShot(0, this, [this, path] { openDocument(path); });
+    QTimer::singleShot(0, this, [this, path, document] {
+        document ? void(openDocument(path)) : loadHp75Program(*this, path);
+    });
 }
 
 }  // namespace qdq

@@ -63,6 +63,15 @@ inline const Setting<bool> guise{"rezirorev/showKeys", true};
 // --- Modules ---
 inline const Setting<QString> recentModules{"modules/recents"};  // names of files, a line each
 
+// --- The devices on an HP-75's loop ---
+inline const Setting<unsigned> hpilDevices{"hp75/HpilDevices"};  // which are on it
+inline const Setting<QString> hpilDisc1{"hp75/HpilDisc1"};
+inline const Setting<QString> hpilDisc2{"hp75/HpilDisc2"};
+inline const Setting<bool> hpilDisc1ReadOnly{"hp75/HpilDisc1ReadOnly"};
+inline const Setting<bool> hpilDisc2ReadOnly{"hp75/HpilDisc2ReadOnly"};
+inline const Setting<QString> hpilDosIn{"hp75/HpilDosIn"};
+inline const Setting<QString> hpilDosOut{"hp75/HpilDosOut"};
+
 // --- Paper ---
 inline const Setting<bool> bluePrint{"settings/bluePrint", false};
 inline const Setting<bool> paperFont{"settings/paperFont", true};

@@ -56,8 +56,7 @@ std::string qd_hp75_port_label(const qdq_app& app, int port) {
     return known == hp75_known_modules.end() ? file : known->name;
 }
 
-bool qd_hp75_diagnostic(const qdq_app& app, int port, const std::optional<std::string>& file) {
-    if (file) return hp75_is_diagnostic_rom(*file);
+bool qd_hp75_has_diagnostic(const qdq_app& app, int port) {
     const hp75_machine* m = machine_of(app);
     return m && m->memory.diagnostic && hp75_is_diagnostic_rom(hp75_port_file(*m, port));
 }
@@ -72,7 +71,7 @@ std::string qd_hp75_port_change(qdq_app& app, int port, const std::string& file)
         if (!kept) return why;
         name = file_name_of(*kept);
     }
-    const bool diagnostic = qd_hp75_diagnostic(app, port, std::nullopt);
+    const bool diagnostic = qd_hp75_has_diagnostic(app, port);
     return with_power_off(app, !diagnostic, [&](hp75_machine& m) {
         m.module_folders = module_folders(app);
         return hp75_change_port(m, port, name);

@@ -7,6 +7,9 @@
 #include "tools/memory_edit_window.h"
 #include "tools/modules_window.h"
 #include "tools/nut_ram_window.h"
+#include "tools/hp75_load_window.h"
+#include "tools/hp75_loop_window.h"
+#include "tools/hp75_modules_window.h"
 #include "tools/paper_commands.h"
 #include "tools/paper_window.h"
 #include "tools/program_debugger_window.h"
@@ -33,6 +36,9 @@ const Tool table[] = {
     {Tool::Memory, "HP-41 Module Information...", has<hp41>,
      toolWindow<ReportWindow, RomReport::modules>},
     {Tool::Memory, "HP-41 Memory Editor...", has<hp41>, toolWindow<MemoryEditWindow>},
+    {Tool::Libraries, "Load Program...", has<hp75>, chooseHp75Program},
+    {Tool::Modules, "HP-75 Modules...", has<hp75>, toolWindow<Hp75ModulesWindow>},
+    {Tool::Links, "HP-75 HP-IL Devices...", has<hp75>, toolWindow<Hp75LoopWindow>},
     {Tool::Printer, "82143A Printer Mode", has<printer_mode>, fillPrinterModes},
     {Tool::Printer, "Printer Paper", has<printer>, toolWindow<PaperWindow>},
     {Tool::Printer, "Export Printer Paper...", has<printer>, exportPaper},
