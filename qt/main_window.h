@@ -19,6 +19,7 @@
 #include "zoom.h"
 
 class QActionGroup;
+class QMimeData;
 class QMenu;
 
 namespace qdq {
