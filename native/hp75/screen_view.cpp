@@ -137,6 +137,10 @@ std::vector<qd_rect> hp75_screen_changed(qdq_app& app) {
         layout.line_foreground =
             static_cast<uint32_t>(ink->red << 16 | ink->green << 8 | ink->blue) | 0xFF000000;
     hp75_screen_cells cells;
+    if (!large && m->video) {  // a state may bring one along
+        m->video.reset();
+        hp75_rebuild_loop(*m);
+    }
     if (large) {
         const auto texts = view.hints ? hints(app, columns) : std::vector<std::string>();
         const int left = rows - static_cast<int>(texts.size()) - 1;
