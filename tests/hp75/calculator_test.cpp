@@ -1,0 +1,177 @@
+// The HP-75 as an open calculator: what its user does at the computer, and what the window shows.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include "core/app.h"
+#include "core/calculator.h"
+#include "core/host_keys.h"
+#include "core/input.h"
+#include "core/paste.h"
+#include "core/peripherals.h"
+#include "core/sockets.h"
+#include "core/state_file.h"
+#include "hp75/capricorn.h"
+#include "hp75/host_keys.h"
+#include "hp75/load.h"
+#include "hp75/loop_settings.h"
+#include "hp75/modules.h"
+#include "hp75/plug_in.h"
+#include "hp75/screen_view.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+const fs::path faces = fs::path(HP75_DEFINITION).parent_path();
+
+struct Hp75Calculator : testing::Test {
+    std::unique_ptr<qdq_app> app;
+    std::string error;
+
+    void SetUp() override {
+        sockets() = {};
+        hp75_plug_in();
+        open("75c.kml");
+    }
+    void TearDown() override {
+        app.reset();
+        hp75_set_device_defaults({});
+        sockets() = {};
+    }
+    void open(const char* skin) {
+        app = qd_open(faces / skin, error);
+        ASSERT_TRUE(app) << error;
+        run(0.2);
+    }
+    void run(double seconds) {
+        for (; seconds > 0; seconds -= 0.016) qd_tick(*app, 0.016);
+    }
+    void press(int host_key) {
+        qd_key(*app, 1, host_key);
+        run(0.05);
+        qd_key_release(*app, 1);
+        run(0.05);
+    }
+    std::string shown() {
+        const std::string text = hp75_shown_text(*app);
+        return text.substr(0, text.find_last_not_of(' ') + 1);
+    }
+};
+
+TEST_F(Hp75Calculator, TakesTheComputersKeys) {
+    for (const char key : std::string("hi 7%x\b")) press(key);
+    EXPECT_EQ(shown(), "HI 7%");
+    press(host_key::escape);
+    EXPECT_EQ(shown(), "");
+    qd_key(*app, 2, host_key::shift);
+    EXPECT_TRUE(capricorn_modifier_down(*app->machine.sim, 128));
+    qd_draw(*app);
+    EXPECT_TRUE(std::ranges::count(app->view.keys_down, 128)) << "the face shows it";
+    press(host_key::escape);  // shifted: off
+    EXPECT_TRUE(capricorn_is_off(*app->machine.sim));
+    qd_key_release(*app, 2);
+    EXPECT_FALSE(capricorn_modifier_down(*app->machine.sim, 128));
+    press(host_key::escape);
+    EXPECT_FALSE(capricorn_is_off(*app->machine.sim));
+}
+
+TEST_F(Hp75Calculator, TakesPastedText) {
+    std::string why;
+    EXPECT_FALSE(qd_paste_begin(*app, "10 DISP 'π'", why));
+    const auto paste = qd_paste_begin(*app, "10 PRINT 2+3", why);
+    ASSERT_TRUE(paste) << why;
+    PasteState state = PasteState::goes_on;
+    for (int n = 0; n < 200 && state == PasteState::goes_on; ++n) {
+        qd_tick(*app, 0.016);
+        state = qd_paste_tick(*paste, *app, 16.0 * n);
+    }
+    EXPECT_EQ(state, PasteState::done) << paste->reason;
+    run(0.5);
+    EXPECT_EQ(shown(), "10 PRINT 2+3");
+}
+
+TEST_F(Hp75Calculator, PaintsWhatChanges) {
+    qd_draw(*app);
+    const auto before = app->view.shown.live_pixels.pixels;
+    press('a');
+    const auto changed = qd_draw(*app);
+    ASSERT_TRUE(changed);
+    EXPECT_LT(changed->w, app->view.shown.live_pixels.width / 8);
+    EXPECT_NE(app->view.shown.live_pixels.pixels, before);
+    run(5);
+    EXPECT_FALSE(qd_idle(*app)) << "the cursor blinks";
+}
+
+TEST_F(Hp75Calculator, HasALargeScreen) {
+    EXPECT_FALSE(qd_capabilities(*app) & capability::hp75_screen);
+    EXPECT_FALSE(hp75_set_size(*app, {80, 43}));
+    open("75c-screen.kml");
+    EXPECT_TRUE(qd_capabilities(*app) & capability::hp75_screen);
+    qd_draw(*app);
+    const hp75_machine& m = *capricorn_machine(*app->machine.sim);
+    ASSERT_TRUE(m.video);
+    EXPECT_EQ(m.video->rows(), 24);
+    EXPECT_TRUE(hp75_set_size(*app, {80, 43}));
+    EXPECT_FALSE(hp75_set_size(*app, {81, 43}));
+    hp75_set_key_hints(*app, true);
+    qd_draw(*app);
+    EXPECT_EQ(m.video->rows(), 40) << "two rows of hints, and the line";
+}
+
+// The small system knows no BASIC: that is what the user has to read.
+TEST_F(Hp75Calculator, SaysWhyNothingWasLoaded) {
+    hp75_file listing{.name = "GAME", .lines = {"10 END"}, .loadable = true};
+    const auto report = hp75_load(*app, {listing});
+    EXPECT_EQ(report.loaded, 0);
+    EXPECT_TRUE(report.text.starts_with("GAME was not loaded. The HP-75 shows:")) << report.text;
+    hp75_file disc{
+        .name = "GAME", .kind = 'B', .lif_type = 0xE088, .data = {1, 2}, .loadable = true};
+    EXPECT_EQ(hp75_load(*app, {disc}).loaded, 0);
+    EXPECT_FALSE(capricorn_machine(*app->machine.sim)->devices.loader) << "the drive is gone again";
+}
+
+TEST_F(Hp75Calculator, ChangesItsModulesWhilePaused) {
+    press('a');
+    sim_stop(*app->machine.sim);
+    EXPECT_EQ(qd_hp75_ram_change(*app, true), "");
+    EXPECT_TRUE(qd_hp75_ram_module(*app));
+    EXPECT_FALSE(app->machine.sim->running);
+    EXPECT_FALSE(capricorn_is_off(*app->machine.sim));
+    EXPECT_EQ(shown(), "A");
+    EXPECT_EQ(qd_hp75_port_label(*app, 1), "Empty");
+    EXPECT_EQ(qd_hp75_port_change(*app, 1, "NONE.BIN"), "The module file cannot be read.");
+}
+
+TEST_F(Hp75Calculator, ComesBackFromItsSavedState) {
+    const std::string state = fs::path(testing::TempDir()) / "hp75.qsv";
+    hp75_device_settings devices;
+    devices.printer = devices.drives[0].on = true;
+    hp75_set_devices(*app, devices);
+    press('a');
+    press('b');
+    ASSERT_TRUE(qd_state_save(*app, state));
+    press('c');
+    ASSERT_TRUE(qd_state_restore(*app, state)) << qd_state_notice();
+    EXPECT_EQ(shown(), "AB");
+    EXPECT_EQ(capricorn_machine(*app->machine.sim)->hpil.devices.size(), 2u);
+    press('d');
+    EXPECT_EQ(shown(), "ABD");
+    fs::remove(state);
+}
+
+TEST_F(Hp75Calculator, WithoutRomsShowsWhatIsMissing) {
+    const fs::path folder = fs::path(testing::TempDir()) / "hp75_no_roms" / "75";
+    fs::create_directories(folder);
+    for (const auto& entry : fs::directory_iterator(faces))
+        if (!entry.is_directory()) fs::copy(entry.path(), folder);
+    app = qd_open(folder / "75c.kml", error);
+    ASSERT_TRUE(app) << error;
+    run(0.2);
+    EXPECT_EQ(shown(), "HP-75 ROMs missing (75c/roms)");
+    EXPECT_FALSE(qd_save_ready(*app)) << "nothing may take the place of the real state";
+    fs::remove_all(folder.parent_path());
+}
+
+}  // namespace
