@@ -18,6 +18,7 @@
 #include "bridge/hp75_loop.h"
 #include "bridge/hp75_modules.h"
 #include "bridge/keyboard.h"
+#include "bridge/links.h"
 #include "bridge/lowpower.h"
 #include "bridge/overlay.h"
 #include "bridge/paper.h"

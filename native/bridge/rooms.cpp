@@ -6,6 +6,7 @@
 #include "core/sockets.h"
 #include "hp75/plug_in.h"
 #include "inspection/room.h"
+#include "links/links.h"
 #include "programs/room.h"
 
 void qdq_plug_in_rooms() {
@@ -13,5 +14,6 @@ void qdq_plug_in_rooms() {
     plug_in_programs();
     plug_in_cards();
     plug_in_inspection();
+    links_plug_in();
     hp75_plug_in();
 }

@@ -9,6 +9,7 @@
 #include "hp75/loop_settings.h"
 #include "hp75/processor.h"
 #include "hp75/screen_view.h"
+#include "links/links.h"
 
 namespace {
 
@@ -26,6 +27,9 @@ unsigned large_screen(const qdq_app& app) {
 
 void hp75_plug_in() {
     sim_register_processor(arch_capricorn, capricorn_processor);
+    links_know_interface(chip_type::capricorn_cpu, [](chip& cpu) -> hpil_interface& {
+        return chip_data<hp75_machine>(cpu).hpil;
+    });
     Sockets& all = sockets();
     all.busy.push_back(has_no_roms);
     all.capabilities.push_back(large_screen);

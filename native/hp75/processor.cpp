@@ -1,5 +1,6 @@
 #include "hp75/processor.h"
 
+#include "core/sockets.h"
 #include "engine/tables.h"
 #include "hp75/capricorn.h"
 #include "hp75/clock.h"
@@ -19,6 +20,7 @@ void end_restore(hp75_machine& m) {
     m.wake_now = true;
     if (m.memory.rom_loaded) m.restore_error = hp75_restore_ports(m);
     hp75_restore_devices(m);
+    m.hpil.restored();
 }
 
 void event(sim_handle& sim, chip& cpu, chip_event_code code, uint32_t arg1, uint32_t arg2) {
@@ -47,6 +49,9 @@ void new_processor(sim_handle& sim) {
     hp75_machine& m = hp75(sim);
     m.lcd.fill(' ');
     m.hpil.key_waiting = [&m] { return !m.keyboard.queue.empty(); };
+    m.hpil.report = [&sim](bool received, uint16_t frame) {
+        for (const auto tell : sockets().hpil_frames) tell(sim, received, frame);
+    };
     m.devices.printer.device.print = [&cpu](const std::string& line) {
         sim_send_chip_msg_to_gui(cpu, printed_line{hp75_line_dots(line)});
     };

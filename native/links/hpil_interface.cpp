@@ -1,5 +1,7 @@
 #include "links/hpil_interface.h"
 
+#include <utility>
+
 namespace {
 enum flag : uint8_t {
     output_free = 0x01,
@@ -26,6 +28,7 @@ void hpil_interface::reset() {
     data_in = control = data_out = 0;
     scratch = {};
     awaited.reset();
+    held.reset();
     relayed = 0;
 }
 
@@ -68,7 +71,9 @@ uint8_t hpil_interface::read(int number) {
 }
 
 void hpil_interface::send(uint16_t frame) {
-    for (bool again = true; again;) {
+    constexpr int at_once = 100;  // frames that others exchange over a loop outside
+    for (int passes = 0;; ++passes) {
+        if (report) report(false, frame);
         uint16_t back = frame;
         for (const auto& device : devices) back = device(back);
         il_flags &= ~(frame_available | not_as_sent | output_free);
@@ -76,10 +81,14 @@ void hpil_interface::send(uint16_t frame) {
             awaited = frame;
             const hpil_outside answer = outside(back);
             if (answer.taken && !answer.back) return;
-            awaited.reset();
             if (answer.back) back = *answer.back & 0x7FF;
+            if (answer.back && passes == at_once) {
+                held = back;
+                return;
+            }
+            awaited.reset();
         }
-        again = relays(frame, back);
+        if (!relays(frame, back)) return;
         frame = back;
     }
 }
@@ -88,13 +97,26 @@ void hpil_interface::come_back(uint16_t frame) {
     if (!awaited) return;
     const uint16_t sent = *awaited;
     awaited.reset();
+    held.reset();
     relayed = 0;  // what waits for another machine does not hold this one up
     frame &= 0x7FF;
     if (relays(sent, frame)) send(frame);
 }
 
+void hpil_interface::go_on() {
+    if (const auto frame = std::exchange(held, std::nullopt)) come_back(*frame);
+}
+
+void hpil_interface::restored() {
+    awaited.reset();
+    held.reset();
+    const auto last = static_cast<uint16_t>((control & frame_class) << 3 | data_out);
+    const bool out = !(il_flags & (output_free | not_as_sent | frame_available));
+    if (out && (!is_data(last) || (status & (talker | listener)))) relays(last, last);
+}
+
 // A talker that went silent would keep the data circling for ever.
-bool hpil_interface::goes_on() {
+bool hpil_interface::passes_on() {
     constexpr int most = 1999;
     if ((key_waiting && key_waiting()) || ++relayed > most) {
         relayed = 0;
@@ -104,6 +126,7 @@ bool hpil_interface::goes_on() {
 }
 
 bool hpil_interface::relays(uint16_t sent, uint16_t back) {
+    if (report) report(true, back);
     const bool both = (status & talker) && (status & listener);
     const auto arrived =
         static_cast<uint8_t>(back == sent ? output_free : output_free | not_as_sent);
@@ -116,7 +139,7 @@ bool hpil_interface::relays(uint16_t sent, uint16_t back) {
             il_flags |= frame_available | output_free;
         else if (status & talker)
             il_flags |= (back ^ sent) & 0xFF ? output_free | not_as_sent : output_free;
-        else if (goes_on())
+        else if (passes_on())
             return true;
         request();
     } else if (is_command(back)) {

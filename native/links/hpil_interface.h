@@ -31,17 +31,24 @@ struct hpil_interface {
     std::vector<hpil_device> devices;                     // in the order of the loop
     std::function<hpil_outside(uint16_t frame)> outside;  // none: the loop ends in this program
     std::function<bool()> key_waiting;                    // ends the relaying of others' data
-    std::optional<uint16_t> awaited;                      // sent outside and not back yet
+    std::function<void(bool received, uint16_t frame)> report;  // for the trace; may be none
+    std::optional<uint16_t> awaited;                            // sent outside and not back yet
 
     void reset();  // the registers; what is plugged in stays
     void write(int number, uint8_t byte);
     uint8_t read(int number);
     bool interrupts() const { return il_flags & control & 0x1F; }
+    void send(uint16_t frame);
     void come_back(uint16_t frame);  // from outside; ignored unless one is awaited
+    // Whoever has a loop outside calls this now and then, for data that others exchange would hold
+    // the program up if it went round and round at once.
+    void go_on();
+    // A frame that was out when the machine was saved is lost: it counts as back.
+    void restored();
 
 private:
-    void send(uint16_t frame);
     bool relays(uint16_t sent, uint16_t back);  // takes the frame in, or has it sent on
-    bool goes_on();
+    bool passes_on();
     int relayed = 0;
+    std::optional<uint16_t> held;  // came back, and goes on later
 };

@@ -4,12 +4,13 @@
 #include "bridge/debugger.h"
 #include "bridge/program_debugger.h"
 #include "tools/debugger_window.h"
-#include "tools/memory_edit_window.h"
-#include "tools/modules_window.h"
-#include "tools/nut_ram_window.h"
 #include "tools/hp75_load_window.h"
 #include "tools/hp75_loop_window.h"
 #include "tools/hp75_modules_window.h"
+#include "tools/link_window.h"
+#include "tools/memory_edit_window.h"
+#include "tools/modules_window.h"
+#include "tools/nut_ram_window.h"
 #include "tools/paper_commands.h"
 #include "tools/paper_window.h"
 #include "tools/program_debugger_window.h"
@@ -30,15 +31,24 @@ const Tool table[] = {
     {Tool::Programs, "Program Debugger...", qdq_program_debug_supported,
      toolWindow<ProgramDebuggerWindow>},
     {Tool::Programs, "Internal Debugger...", qdq_debug_supported, toolWindow<DebuggerWindow>},
+    {Tool::Libraries, "Load Program...", has<hp75>, chooseHp75Program},
     {Tool::Modules, "HP-41 Modules...", has<hp41>, toolWindow<ModulesWindow>},
+    {Tool::Modules, "HP-75 Modules...", has<hp75>, toolWindow<Hp75ModulesWindow>},
     {Tool::Memory, "Nut RAM Editor...", has<nut_ram>, toolWindow<NutRamWindow>},
     {Tool::Memory, "HP-41 ROM Page View...", has<hp41>, toolWindow<ReportWindow, RomReport::pages>},
     {Tool::Memory, "HP-41 Module Information...", has<hp41>,
      toolWindow<ReportWindow, RomReport::modules>},
     {Tool::Memory, "HP-41 Memory Editor...", has<hp41>, toolWindow<MemoryEditWindow>},
-    {Tool::Libraries, "Load Program...", has<hp75>, chooseHp75Program},
-    {Tool::Modules, "HP-75 Modules...", has<hp75>, toolWindow<Hp75ModulesWindow>},
+    {Tool::Links, "Virtual HP-IL...", has<hpil>, toolWindow<LinkWindow, qdq_link::hpil_tcp>},
+    {Tool::Links, "PIL-Box Serial Connection...", has<hpil>,
+     toolWindow<LinkWindow, qdq_link::pil_box>},
     {Tool::Links, "HP-75 HP-IL Devices...", has<hp75>, toolWindow<Hp75LoopWindow>},
+    {Tool::Printer, "Infrared Printer UDP...", has<infrared>,
+     toolWindow<LinkWindow, qdq_link::infrared_udp>},
+    {Tool::Printer, "82143A Printer UDP...", has<printer_mode>,
+     toolWindow<LinkWindow, qdq_link::printer_udp>},
+    {Tool::Printer, "82143A Serial Connection...", has<printer_mode>,
+     toolWindow<LinkWindow, qdq_link::printer_serial>},
     {Tool::Printer, "82143A Printer Mode", has<printer_mode>, fillPrinterModes},
     {Tool::Printer, "Printer Paper", has<printer>, toolWindow<PaperWindow>},
     {Tool::Printer, "Export Printer Paper...", has<printer>, exportPaper},
