@@ -61,7 +61,7 @@ uint8_t reversed(uint8_t byte) {
 }
 
 // Every character fills its cell, so that the bitmaps alone say what it looks like.
-glyphs read_font(std::string_view file) {
+[[maybe_unused]] glyphs read_font(std::string_view file) {
     constexpr uint32_t bitmaps = 8, encodings = 32;
     constexpr uint32_t high_bit_first = 8, row_padding = 3, no_glyph = 0xFFFF;
     const table map(file, encodings), pictures(file, bitmaps);
