@@ -48,14 +48,18 @@ std::string free_name(const fs::path& folder, const fs::path& name) {
 
 }  // namespace
 
-std::vector<std::string> module_folders(const qdq_app& app) {
-    const fs::path own = fs::path(app.machine.definition_path).parent_path();
+std::vector<std::string> module_folders(const std::string& definition_path) {
+    const fs::path own = fs::path(definition_path).parent_path();
     std::vector<std::string> folders;
     for (const fs::path& place : {own, own / "..", own / "../.."})
         folders.push_back((place / "modules").lexically_normal());
     if (!settings().user_modules.empty()) folders.push_back(settings().user_modules);
     std::erase_if(folders, [](const auto& folder) { return !dir_exists(folder); });
     return folders;
+}
+
+std::vector<std::string> module_folders(const qdq_app& app) {
+    return module_folders(app.machine.definition_path);
 }
 
 std::optional<std::string> find_module_file(const qdq_app& app, const std::string& name,

@@ -7,7 +7,8 @@
 
 struct qdq_app;
 
-// The folders of modules: beside the calculators, and the user's own.
+// The folders of modules: beside the calculators (their definition says where), and the user's own.
+std::vector<std::string> module_folders(const std::string& definition_path);
 std::vector<std::string> module_folders(const qdq_app&);
 
 // The file with these contents, or else the one of this name, from the folders of modules or the

@@ -73,7 +73,7 @@ std::string qd_hp75_port_change(qdq_app& app, int port, const std::string& file)
     }
     const bool diagnostic = qd_hp75_has_diagnostic(app, port);
     return with_power_off(app, !diagnostic, [&](hp75_machine& m) {
-        m.module_folders = module_folders(app);
+        m.module_folders = module_folders(app);  // the user's may be new
         return hp75_change_port(m, port, name);
     });
 }

@@ -1,5 +1,6 @@
 #include "hp75/processor.h"
 
+#include "core/module_files.h"
 #include "core/sockets.h"
 #include "engine/tables.h"
 #include "hp75/capricorn.h"
@@ -55,6 +56,7 @@ void new_processor(sim_handle& sim) {
     m.devices.printer.device.print = [&cpu](const std::string& line) {
         sim_send_chip_msg_to_gui(cpu, printed_line{hp75_line_dots(line)});
     };
+    m.module_folders = module_folders(sim.qcf_path);
     hp75_load_roms(m, sim.qcf_path);
     hp75_start(m);
 }

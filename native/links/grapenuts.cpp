@@ -1,5 +1,6 @@
 #include "links/grapenuts.h"
 
+#include "core/sockets.h"
 #include "engine/nut/nut.h"
 
 namespace {
@@ -104,6 +105,9 @@ const chip_detail detail{
 chip* grapenuts_install(sim_handle& sim, plugin_module* module, chip_type, int, int) {
     if (sim.arch != arch_nut || interface_in(sim)) return nullptr;
     chip& installed = install_chip<grapenuts_state>(sim, module, detail);
+    grapenuts_interface(installed).report = [&sim](bool received, uint16_t frame) {
+        for (const auto tell : sockets().hpil_frames) tell(sim, received, frame);
+    };
     nut_reg& r = nut(sim);
     take_control(r, std::make_integer_sequence<int, register_count>());
     for (int n = 0; n < register_count; ++n)
