@@ -26,7 +26,7 @@ bool qd_hp75_pod_available(const qdq_app&);
 bool qd_hp75_ram_module(const qdq_app&);
 int qd_hp75_pod(const qdq_app&);                           // its memory in KB; 0: there is none
 std::string qd_hp75_port_label(const qdq_app&, int port);  // "Empty", or what is in it
-bool qd_hp75_has_diagnostic(const qdq_app&, int port);  // it runs the Diagnostic ROM from there
+bool qd_hp75_has_diagnostic(const qdq_app&, int port);     // it runs the Diagnostic ROM from there
 
 // Each returns why it is refused, in words for the user, or nothing.
 std::string qd_hp75_port_change(qdq_app&, int port, const std::string& file);  // "": take it out
