@@ -714,6 +714,8 @@ struct step_functions {
         if (what == "->oct" || what == "oct->") return octal(), true;
         const bool trig = what.ends_with("sin") || what.ends_with("cos") || what.ends_with("tan");
         if (trig && m.name == "65") m.registers[9] = {};
+        if (trig && std::fabs(v) > 1e6L)
+            return m.fail(event_kind::unsupported, "an angle without precise digits"), true;
         long double result = NAN;
         if (what == "1/x")
             result = v == 0 ? NAN : 1 / v;

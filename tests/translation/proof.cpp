@@ -37,7 +37,7 @@ std::string label_text(int label) {
 struct survey {
     std::set<int> registers, flags, labels;
     std::set<int> named;  // registers, apart from those that only I can select
-    bool statistics = false;
+    bool statistics = false, banks = false;
 
     survey(const machine& source, const qd_program& program) {
         const bool topcat = program.model == "67" || program.model == "97";
@@ -49,6 +49,7 @@ struct survey {
             next = i + std::max(step.width, 1);
             const std::string& what = step.what;
             if (has_word("sto rcl x<>reg isz dsz isg dse", what)) note(step, topcat);
+            banks |= what == "p<>s";
             if (what == "dsz65") registers.insert(8), named.insert(8);
             if (has_word("sum+ sum- clsum mean sdev lr yhat xhat corr yhat,r xhat,r rclsum",
                          what)) {
@@ -106,16 +107,21 @@ public:
              {&machine::x, &machine::y, &machine::z, &machine::t, &machine::last_x})
             source.*place = target.*place = number();
         for (const int index : uses.registers) {
+            // The second bank can be where nobody else is.
+            if (uses.banks && !uses.named.contains(index)) continue;
             const std::string name = at.memory(index);
             if (!name.empty()) target.memory(name) = source.memory(register_text(index)) = number();
         }
         // Three points on no line, for programs that compute with sums from the keyboard.
         constexpr int POINTS[] = {3, 7, 21, 9, 29, 24};
         for (int i = 0; uses.statistics && i < 6; i++) {
-            const int index = source.sum_registers()[i];
-            const std::string name = index < 0 ? "" : at.memory(index);
-            if (!name.empty())
-                target.memory(name) = source.memory(register_text(index)) = POINTS[i];
+            const int index = source.sum_registers()[i], other = target.sum_registers()[i];
+            if (index < 0) continue;
+            source.registers[index] = POINTS[i];
+            if (const std::string name = at.memory(index); !name.empty())
+                target.memory(name) = POINTS[i];
+            else if (other >= 0)
+                target.registers[other] = POINTS[i];
         }
         for (const int flag : uses.flags) {
             source.flags[flag] = flag != 3 && random() % 2;
@@ -285,7 +291,8 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
         const std::array<int, 6>&sums = machine_model_of(source.model)->sums,
                               &others = machine_model_of(translation.model)->sums;
         for (int i = 0; i < 6; i++)
-            if (sums[i] == index && others[i] < 0) return "";  // a sum that the other does not keep
+            if (sums[i] == index && others[i] < 0 && others[0] >= 0)
+                return "";  // a sum that the other does not keep
         // No mark says where the second bank went.
         const bool topcat = translation.model == "67" || translation.model == "97";
         return index < 26 || topcat ? register_text(index) : "";

@@ -83,8 +83,8 @@ private:
                     more = written[flow[i].next] = true;
         }
         const int last = flow.size() - 1;
-        const bool returns = flow[last].kind == command_kind::ret && runs.called[last];
-        const bool alike = ends_alike(flow, runs, last, model) || (options.plain_ends && !returns);
+        const bool alike =
+            ends_alike(flow, runs, last, model) || (options.plain_ends && !runs.called[last]);
         natural_end = written[last] && flow[last].implied() && alike ? last : nowhere;
     }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "translation/lift.h"
 #include "translation/models.h"
 #include "translation/names.h"
 
@@ -73,6 +74,10 @@ bool wrap_shared_routines(program_flow& flow) {
         const auto found = std::find_if(crossings.begin(), crossings.end(), wrong);
         if (found == crossings.end()) return true;
         const int routine = *found;
+        // A call would end a number that goes on here.
+        if (number_entry_step(flow[routine].name) &&
+            entry_states(flow)[routine] & entry_state::goes_on)
+            return false;
         const std::set<int> nexts = resumptions(flow, routine);
         if (nexts.size() != 1) return false;
 
