@@ -42,10 +42,6 @@ std::string transfer_line(sim_handle& sim, const record_entry& entry) {
            format_text("  cycle %lu", entry.serial);
 }
 
-int stack_levels(const sim_handle& sim) {
-    return sim.arch == arch_classic ? 1 : sim.arch == arch_nut ? 4 : 2;
-}
-
 }  // namespace
 
 std::vector<std::string> qd_debug_history(sim_handle& sim, qd_debug_ring which) {
@@ -88,7 +84,7 @@ int qd_debug_return_address(sim_handle& sim, int level) {
 std::vector<std::string> qd_debug_returns(sim_handle& sim) {
     if (qd_capricorn(sim)) return qd_capricorn_returns(sim);
     std::vector<std::string> lines;
-    for (int level = 0; level < stack_levels(sim); ++level)
+    for (int level = 0; level < sim.ops->return_stack; ++level)
         lines.push_back(format_text("%s  %04X", level ? "Older" : "Next ",
                                     static_cast<unsigned>(qd_debug_return_address(sim, level))));
     return lines;
