@@ -255,8 +255,10 @@ bool qd_editor::apply() {
     if (store().contents(*app_, index_) != contents_)
         return refuse("Program changed on the calculator. Reload before applying.");
     std::string outcome;
-    if (!store().write(*app_, index(), draft(), outcome))
+    int place = index();
+    if (!store().write(*app_, place, draft(), outcome))
         return refuse(outcome.empty() ? "Could not apply this program." : outcome);
+    if (kind_ == program_kind::hp41) index_ = place;
     remember_notes();
     const bool opened = open(*app_, index());
     if (opened && !outcome.empty()) message = outcome;

@@ -46,7 +46,7 @@ bool take_keyed(const qdq_app& app, std::string_view text, qd_editor_draft& draf
     return program.has_value();
 }
 
-bool write_keyed(qdq_app& app, int, const qd_editor_draft& draft, std::string& message) {
+bool write_keyed(qdq_app& app, int&, const qd_editor_draft& draft, std::string& message) {
     qd_program program;
     program.model = qd_active_model(app);
     program.steps = draft.rows;
@@ -129,7 +129,7 @@ bool take_slots(const qdq_app&, std::string_view text, qd_editor_draft& draft, s
     return true;
 }
 
-bool write_slots(qdq_app& app, int, const qd_editor_draft& draft, std::string& message) {
+bool write_slots(qdq_app& app, int&, const qd_editor_draft& draft, std::string& message) {
     qd_program program;
     program.model = "95c";
     program.steps = draft.rows;
@@ -189,7 +189,7 @@ bool take_hp65(const qdq_app&, std::string_view text, qd_editor_draft& draft, st
     return true;
 }
 
-bool write_hp65(qdq_app& app, int, const qd_editor_draft& draft, std::string& message) {
+bool write_hp65(qdq_app& app, int&, const qd_editor_draft& draft, std::string& message) {
     return qd_hp65_import_text(app, prog_text(draft.rows), message);
 }
 }  // namespace
@@ -209,15 +209,10 @@ const program_store hp95c_store{program_step_limit, list_slots, instructions, re
 const program_store hp65_store{hp65_steps,    list_hp65, instructions, read_hp65,
                                hp65_contents, take_hp65, write_hp65};
 
-program_store& hp41_store() {
-    static program_store store{0, no_list};
-    return store;
-}
-
 const program_store& store_of(program_kind kind) {
     switch (kind) {
         case program_kind::hp41:
-            return hp41_store();
+            return hp41_store;
         case program_kind::hp95c:
             return hp95c_store;
         case program_kind::hp65:

@@ -37,14 +37,13 @@ struct program_store {
     // edited.
     bool (*take_listing)(const qdq_app&, std::string_view text, qd_editor_draft&,
                          std::string& message, std::vector<std::string>* errors) = nullptr;
-    // Whatever fails leaves the calculator as it was.
-    bool (*write)(qdq_app&, int index, const qd_editor_draft&, std::string& message) = nullptr;
+    // Whatever fails leaves the calculator as it was. The index becomes that of the program where
+    // it is now.
+    bool (*write)(qdq_app&, int& index, const qd_editor_draft&, std::string& message) = nullptr;
 };
 
 // An HP-65 program as files have it, without the empty steps at its end.
 std::string prog_text(const std::vector<qd_program_step>& rows);
 
 const program_store& store_of(program_kind);
-extern const program_store keyed_store, hp95c_store, hp65_store;
-// The HP-41's room for its code enters itself here.
-program_store& hp41_store();
+extern const program_store keyed_store, hp41_store, hp95c_store, hp65_store;

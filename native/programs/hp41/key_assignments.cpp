@@ -1,0 +1,98 @@
+#include "programs/hp41/key_assignments.h"
+
+#include <array>
+
+#include "programs/hp41/code.h"
+
+namespace {
+
+constexpr int main_memory = 0x0C0;
+constexpr int keys = 81;  // 1 to 80
+constexpr int bits_of_lower_keys = 10, bits_of_upper_keys = 15;
+
+// The label that has each key; when several claim one, the last.
+std::array<std::optional<size_t>, keys> assigned_labels(hp41_code code) {
+    std::array<std::optional<size_t>, keys> labels;
+    for (const auto& label : hp41_labels(code))
+        if (label.key > 0 && label.key < keys) labels[static_cast<size_t>(label.key)] = label.at;
+    return labels;
+}
+
+bool is_assignment(const hp41_ram_image& ram, int address) {
+    return address < ram.end() && ram.has(address) && ram.byte(address, 6) >> 4 == 0xF;
+}
+
+// A register has two assignments: a key's code, and two bytes for the function.
+constexpr int halves[] = {0, 3};
+constexpr uint64_t half_mask = 0xFFFFFF;
+
+void drop_functions(hp41_ram_image& ram, int key) {
+    for (int address = main_memory; is_assignment(ram, address); ++address)
+        for (const int half : halves)
+            if (ram.byte(address, half) == key) ram[address] &= ~(half_mask << 8 * half);
+}
+
+bool has_function(const hp41_ram_image& ram, int key) {
+    for (int address = main_memory; is_assignment(ram, address); ++address)
+        for (const int half : halves)
+            if (ram.byte(address, half) == key) return true;
+    return false;
+}
+
+void mark(hp41_ram_image& ram, int key, bool assigned) {
+    const int index = key - 1;
+    const int digit = 5 + 2 * (index >> 4) + (index >> 2 & 1);
+    constexpr int digits = 14;
+    if (digit == digits) return;  // keys that no calculator has
+    const uint64_t bit = uint64_t{1} << (4 * digit + (index & 3));
+    uint64_t& bits = ram[index & 8 ? bits_of_upper_keys : bits_of_lower_keys];
+    bits = assigned ? bits | bit : bits & ~bit;
+}
+
+}  // namespace
+
+void move_key_assignments(hp41_ram_image& ram, hp41_code before, hp41_bytes& all, size_t start,
+                          size_t size) {
+    const auto old_labels = assigned_labels(before);
+    const auto new_labels = assigned_labels(hp41_code(all).subspan(start, size));
+    for (const auto& label : hp41_labels(all)) {
+        if (label.key <= 0 || label.key >= keys) continue;
+        const auto owner = new_labels[static_cast<size_t>(label.key)];
+        if (owner && *owner + start != label.at) all[label.at + 3] = 0;
+    }
+    const auto labels = assigned_labels(all);
+    for (int key = 1; key < keys; ++key) {
+        const auto n = static_cast<size_t>(key);
+        if (!old_labels[n] && !new_labels[n]) continue;
+        if (new_labels[n]) drop_functions(ram, key);
+        mark(ram, key, labels[n] || has_function(ram, key));
+    }
+}
+
+std::optional<int> compact_buffers(hp41_ram_image& ram) {
+    int to = main_memory, from = main_memory;
+    const auto move = [&](int count) {
+        for (; count > 0; --count, ++from, ++to) {
+            const uint64_t value = ram[from];
+            ram[from] = 0;
+            ram[to] = value;
+        }
+    };
+    while (from < ram.end() && ram[from] != 0) {
+        if (is_assignment(ram, from)) {
+            if (ram.byte(from, 0) || ram.byte(from, 3))
+                move(1);
+            else
+                ram[from++] = 0;
+            continue;
+        }
+        const int size = ram.byte(from, 5);
+        if (size == 0 || size > ram.end() - from) return std::nullopt;
+        // A buffer that nobody has claimed since the calculator was switched on.
+        if (ram.byte(from, 6) >> 4 == 0)
+            for (int n = 0; n < size; ++n) ram[from++] = 0;
+        else
+            move(size);
+    }
+    return to;
+}

@@ -1,0 +1,271 @@
+// Programs in the memory of an HP-41: whatever is added, edited or deleted, all others stay, and
+// the calculator finds its way through them.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "made_up_hp41.h"
+#include "programs/hp41/key_assignments.h"
+
+namespace {
+
+using Steps = std::vector<hp41_bytes>;
+
+// The instructions without what the calculator changes by itself.
+Steps steps_of(hp41_bytes code) {
+    hp41_forget_distances(code, 0, code.size());
+    Steps steps;
+    bool number = false;
+    for (size_t at = 0; at < code.size();) {
+        const size_t size = std::max<size_t>(instruction_bytes(code, at), 1);
+        hp41_bytes step(code.begin() + static_cast<long>(at),
+                        code.begin() + static_cast<long>(at + size));
+        at += size;
+        const bool digit = is_hp41_digit(step[0]);
+        if (is_hp41_global(step[0])) step[0] = step[1] = 0;
+        if (step[0] == 0 && step.size() == 3) step[2] = 0;  // END
+        if (digit && number)
+            steps.back().push_back(step[0]);
+        else if (step[0] != 0 || step.size() > 1)
+            steps.push_back(step);
+        number = digit;
+    }
+    return steps;
+}
+
+std::vector<Steps> programs_of(const hp41_ram_image& ram) {
+    std::vector<Steps> programs;
+    const hp41_chain chain(ram);
+    for (size_t i = 0; i < chain.programs.size(); ++i)
+        programs.push_back(steps_of(chain.program(i)));
+    return programs;
+}
+
+void expect_sound(const hp41_ram_image& ram) {
+    ASSERT_TRUE(valid_layout(ram));
+    const hp41_chain chain(ram);
+    ASSERT_TRUE(chain.sound);
+    std::optional<size_t> before;
+    for (size_t at = 0; at < chain.code.size();
+         at += std::max<size_t>(instruction_bytes(chain.code, at), 1)) {
+        if (!is_hp41_global(chain.code[at])) continue;
+        ASSERT_EQ(hp41_link(chain.code, at), before ? at - *before : 0) << "at " << at;
+        before = at;
+    }
+    ASSERT_EQ(before, chain.code.size() - 3);
+    for (int address = free_address(ram); address < ram.end(); ++address)
+        ASSERT_EQ(ram[address], 0) << "free register " << address;
+    const auto pointer = ram.pointer();
+    ASSERT_TRUE(!pointer || *pointer < static_cast<int>(chain.code.size()));
+}
+
+// What an HP-41 leaves where a line was deleted.
+void delete_a_line(hp41_ram_image& ram, RandomCode& random, std::vector<Steps>& programs) {
+    hp41_chain chain(ram);
+    const auto index = static_cast<size_t>(random.below(static_cast<int>(programs.size())));
+    const auto range = chain.programs[index];
+    for (size_t at = range.start; at < range.used;) {
+        const size_t size = instruction_bytes(chain.code, at);
+        const int first = chain.code[at];
+        if (first >= 0x40 && first < 0x90 && random.below(4) == 0) {
+            const hp41_bytes before = chain.program(index);
+            chain.code[at] = 0;
+            ram.set_programs(chain.code);
+            programs[index] = steps_of(hp41_chain(ram).program(index));
+            EXPECT_EQ(programs[index].size() + 1, steps_of(before).size());
+            return;
+        }
+        at += size;
+    }
+}
+
+}  // namespace
+
+TEST(Hp41Changes, ThousandsOfThemLeaveAllOtherProgramsAsTheyWere) {
+    for (unsigned seed = 0; seed < 8; ++seed) {
+        RandomCode random{std::mt19937(seed)};
+        hp41_ram_image ram = fresh_hp41(20 + random.below(200));
+        ram[0xC0] = 0xF0'04'22'11'04'33'12;  // functions on keys 11h and 12h
+        ram[0xC1] = 0xAA'03'00'00'00'00'00;  // a buffer of three registers
+        ram[0xC2] = 1;
+        ram[0xC3] = 0;
+        std::vector<Steps> programs;
+        int refused = 0;
+        for (int change = 0; change < 200; ++change) {
+            SCOPED_TRACE("seed " + std::to_string(seed) + ", change " + std::to_string(change));
+            const int what = random.below(10);
+            const auto index =
+                programs.empty()
+                    ? 0
+                    : static_cast<size_t>(random.below(static_cast<int>(programs.size())));
+            hp41_ram_image next = ram;
+            std::string message;
+            auto expected = programs;
+            const hp41_bytes code = random.program(40, true);
+            const auto at = expected.begin() + static_cast<long>(index);
+            bool done;
+            if (what < 4 || programs.empty()) {
+                done = append_programs(next, code, message);
+                expected.push_back(steps_of(code));
+            } else if (what < 7) {
+                done = edit_program(next, index, code, message);
+                *at = steps_of(code);
+            } else if (what < 9) {
+                done = edit_program(next, index, {}, message);
+                expected.erase(at);
+            } else {
+                delete_a_line(ram, random, programs);
+                continue;
+            }
+            ASSERT_NE(done, !message.empty()) << message;
+            refused += !done;
+            if (!done) continue;
+            // A label's key may be taken from it by another program.
+            const auto without_keys = [](std::vector<Steps> all) {
+                for (auto& program : all)
+                    for (auto& step : program)
+                        if (step[0] == 0 && step.size() > 3) step[3] = 0;
+                return all;
+            };
+            expect_sound(next);
+            ASSERT_EQ(without_keys(programs_of(next)), without_keys(expected));
+            for (int address = next.curtain(); address < 0x200; ++address)
+                ASSERT_EQ(next[address], ram[address]);
+            ram = next;
+            programs = programs_of(ram);
+        }
+        EXPECT_GT(refused, 0) << "memory was never full";
+        EXPECT_LT(refused, 180);
+    }
+}
+
+namespace {
+
+struct Row {
+    const char* what;
+    std::vector<const char*> programs;  // in memory
+    int edited;                         // -1: the code is imported by the names of its programs
+    const char* code;
+    std::vector<const char*> now;  // none: it is refused
+    const char* message = "";
+};
+
+const Row rows[]{
+    {"the first program", {}, 0, "LBL \"AB\", RCL 01", {"01 LBL \"AB\"\n02 RCL 01\n03 END\n"}},
+    {"a program in the middle",
+     {"LBL \"A1\", GTO 05", "LBL \"B1\", 12, 34", "LBL \"C1\", PI"},
+     1,
+     "LBL \"B2\", 12, 34, +",
+     {"01 LBL \"A1\"\n02 GTO 05\n03 END\n", "01 LBL \"B2\"\n02 12\n03 34\n04 +\n05 END\n",
+      "01 LBL \"C1\"\n02 PI\n03 END\n"}},
+    {"two by their names, in place",
+     {"LBL \"A1\", SIN", "LBL \"B1\", COS"},
+     -1,
+     "LBL \"B1\", TAN, END\nLBL \"A1\", PI, END",
+     {"01 LBL \"A1\"\n02 PI\n03 END\n", "01 LBL \"B1\"\n02 TAN\n03 END\n"}},
+    {"one by a new name", {"PI"}, -1, "LBL \"B1\"", {"01 PI\n02 END\n", "01 LBL \"B1\"\n02 END\n"}},
+    {"a name that two have",
+     {"LBL \"A1\"", "LBL \"A1\""},
+     -1,
+     "LBL \"A1\", PI",
+     {},
+     "More than one HP-41 program has the imported name."},
+    {"a missing program", {"PI"}, 3, "PI", {}, "Cannot locate this program in HP-41 RAM."},
+    {"an instruction that is cut",
+     {"PI"},
+     0,
+     "BYTES 1E F7 41",
+     {},
+     "Truncated HP-41 instruction at byte 1."},
+    {"more than fits",
+     {"PI"},
+     0,
+     nullptr,
+     {},
+     "Program memory needs 2 more register(s). Reduce "
+     "SIZE or shorten the listing."},
+};
+
+}  // namespace
+
+TEST(Hp41Changes, PutsProgramsWhereTheyBelong) {
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        hp41_ram_image ram = fresh_hp41(row.code ? 17 : 0x200 - 0xC0 - 10);
+        std::string message;
+        for (const char* program : row.programs)
+            ASSERT_TRUE(append_programs(ram, assembled(program), message)) << message;
+        hp41_bytes code(76, 0x40);
+        code.insert(code.end(), {0xC0, 0, 0x0D});
+        if (row.code) code = assembled(row.code);
+        if (std::string(row.what).find("cut") != std::string::npos) code.resize(3);
+        const bool done = row.edited < 0
+                              ? import_programs(ram, code, message).has_value()
+                              : edit_program(ram, static_cast<size_t>(row.edited), code, message);
+        EXPECT_EQ(message, row.message);
+        EXPECT_EQ(done, !row.now.empty());
+        if (!done) continue;
+        expect_sound(ram);
+        EXPECT_EQ(hp41_chain(ram).programs.size(), row.now.size());
+        for (size_t i = 0; i < row.now.size(); ++i)
+            EXPECT_EQ(hp41_resident_text(ram, i).value_or("none"), row.now[i]);
+    }
+}
+
+// A program that was never closed ends at the .END., whose nulls are no part of it; that of TONE 0
+// is.
+TEST(Hp41Changes, ClosesAProgramThatIsStillOpen) {
+    hp41_ram_image ram = fresh_hp41();
+    hp41_bytes code = assembled("LBL \"AB\", TONE 0");
+    code.back() = 0x2D;
+    while (code.size() % hp41_register_bytes != 0) code.insert(code.end() - 3, 0);
+    hp41_set_link(code, code.size() - 3, code.size() - 3);
+    ram.set_programs(code);
+    std::string message;
+    ASSERT_TRUE(append_programs(ram, assembled("LBL \"CD\""), message)) << message;
+    expect_sound(ram);
+    EXPECT_EQ(hp41_resident_text(ram, 0), "01 LBL \"AB\"\n02 TONE 0\n03 END\n");
+    EXPECT_EQ(hp41_resident_text(ram, 1), "01 LBL \"CD\"\n02 END\n");
+}
+
+TEST(Hp41Changes, GivesAKeyToOneLabelOrFunction) {
+    constexpr uint64_t key_11 = uint64_t{1} << 20;  // in register 10
+    const auto assigned = [](const char* name) {
+        hp41_bytes code = assembled(std::string("LBL \"") + name + "\"");
+        code[3] = 1;
+        return code;
+    };
+    hp41_ram_image ram = fresh_hp41();
+    ram[0xC0] = 0xF0'04'22'02'04'33'01;  // functions on keys 1 and 2
+    ram[10] = key_11;
+    std::string message;
+    ASSERT_TRUE(append_programs(ram, assembled("PI"), message));
+    ASSERT_TRUE(append_programs(ram, assigned("OLD"), message));
+    ASSERT_TRUE(edit_program(ram, 0, assigned("NEW"), message)) << message;
+    EXPECT_EQ(ram[0xC0], 0xF0'04'22'02'00'00'00) << "the function has lost the key";
+    EXPECT_EQ(hp41_labels(hp41_chain(ram).code)[0].key, 1);
+    EXPECT_EQ(hp41_labels(hp41_chain(ram).code)[1].key, 0);
+    EXPECT_EQ(ram[10], key_11);
+    ASSERT_TRUE(edit_program(ram, 0, {}, message));
+    EXPECT_EQ(ram[10], 0) << "nobody has the key now";
+}
+
+TEST(Hp41Changes, JudgesForeignCode) {
+    using enum qd_hp41_probe::Kind;
+    const struct {
+        hp41_bytes code;
+        qd_hp41_probe::Kind kind;
+        size_t length;
+    } cases[]{
+        {assembled("LBL 01, 12, +, GTO 01"), native, 9},
+        {{0x11, 0x00, 0x40, 0xC0, 0x00, 0x0D}, non_native, 6},
+        {{0x02, 0xB2, 0xB0, 0xC0, 0x00, 0x0D, 0x40}, native, 6},      // GTO 01, three bytes back
+        {{0x40, 0x02, 0xB2, 0x90, 0xC0, 0x00, 0x0D}, non_native, 7},  // there is no label there
+        {{0x40, 0x41}, unusable, 0},
+    };
+    for (const auto& one : cases) {
+        const auto probe = classify(one.code);
+        EXPECT_EQ(probe.kind, one.kind) << hexadecimal(one.code);
+        EXPECT_EQ(probe.usable_length, one.length);
+    }
+}
