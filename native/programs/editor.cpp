@@ -10,6 +10,7 @@
 #include "listing/formats.h"
 #include "listing/hp41_assembler.h"
 #include "listing/hp41_disassembler.h"
+#include "listing/hp65.h"
 #include "listing/profiles.h"
 #include "listing/text.h"
 #include "listing/words.h"
@@ -21,10 +22,6 @@ constexpr size_t text_limit = 262144;
 constexpr size_t typed_limit = 64;
 constexpr const char* hp65_display_only =
     "Import a complete PROG listing to replace display-only words.";
-
-std::string codes_of(const qd_program_step& row) {
-    return join(row.codes) + (row.user ? " u" : "");
-}
 
 bool same_step(const qd_program_step& a, const qd_program_step& b) {
     return a.codes == b.codes && a.user == b.user && a.text == b.text && a.bank == b.bank;
@@ -38,6 +35,22 @@ bool same_draft(const qd_editor_draft& a, const qd_editor_draft& b) {
            same_steps(a.other_slots, b.other_slots) && qd_listing_notes_equal(a.notes, b.notes);
 }
 bool is_end(const qd_program_step& row) { return row.text == "END" || row.text == ".END."; }
+
+// Memory that is not used holds GTO 00, or code 0 on an HP-65.
+bool only_fills(std::string_view model, const qd_program_step& row) {
+    if (model == "65") return keycode_to_code(join(row.codes)) == 0;
+    const auto target = qd_program_step_target(model, row.codes);
+    if (!target || row.text.find("GTO") == row.text.npos) return false;
+    return std::all_of(row.codes.begin() + static_cast<long>(target->index), row.codes.end(),
+                       [](const auto& code) { return code.find_first_not_of("-0") == code.npos; });
+}
+int unused_steps(std::string_view model, const std::vector<qd_program_step>& rows) {
+    size_t used = rows.size();
+    while (used > 0 && only_fills(model, rows[used - 1])) --used;
+    // On an HP-55 a shift key makes a condition of the step behind it.
+    const bool shifted = model == "55" && used > 0 && has_word("31 32", join(rows[used - 1].codes));
+    return static_cast<int>(rows.size() - std::min(rows.size(), used + shifted));
+}
 
 // An HP-41 instruction, or its bytes.
 std::optional<qd_program_step> hp41_row(std::string_view text) {
@@ -74,7 +87,8 @@ bool qd_editor::open(qdq_app& app, int index) {
         return false;
     }
     choices_ = store().choices(app);
-    contents_ = store().contents(app, index);
+    contents_ = store().contents ? store().contents(app, index) : qd_progmem_rows(draft.rows);
+    draft.unused = unused_steps(model_, draft.rows);
     drafts_ = {std::move(draft)};
     drafts_[0].notes = qd_listing_notes_open(
         app, model_, index, qd_progmem_listing(program_of(drafts_[0])), drafts_[0].slot);
@@ -131,14 +145,19 @@ bool qd_editor::edit(std::string_view action, int position, std::string_view tex
     qd_editor_draft next = draft();
     auto& rows = next.rows;
     const int count = static_cast<int>(rows.size());
+    const int used = count - next.unused;
     if (insert && (position < 0 || position == count)) {
-        position = count;
+        position = used;
         if (kind_ == program_kind::hp41 && count && is_end(rows.back())) --position;
     } else if (position < 0 || position >= count) {
         return fail("Select a step.");
     }
-    if (insert && rows.size() >= store().most_rows)
+    if (insert && next.unused) {
+        rows.pop_back();
+        --next.unused;
+    } else if (insert && rows.size() >= store().most_rows) {
         return fail("Program memory is full. Remove a step first.");
+    }
     message = "Invalid instruction.";
     const auto place = rows.begin() + position;
     bool changed = remove;
@@ -153,6 +172,11 @@ bool qd_editor::edit(std::string_view action, int position, std::string_view tex
         else
             *place = *row;
     }
+    if (!remove)
+        next.unused = std::min(next.unused, static_cast<int>(rows.size()) - position - 1);
+    else if (position >= used)
+        --next.unused;
+    next.place = position;
     const int delta = insert ? 1 : remove ? -1 : 0;
     if (delta && !qd_progmem_shift_branches(model_, rows, position + 1, delta, message))
         return false;
@@ -167,6 +191,7 @@ bool qd_editor::record(qd_editor_draft next, std::string action, std::string_vie
         return true;
     }
     next.action = std::move(action);
+    if (applied_ > current_) applied_ = drafts_.max_size();
     drafts_.resize(current_ + 1);
     drafts_.push_back(std::move(next));
     ++current_;
@@ -191,7 +216,7 @@ bool qd_editor::history(bool redo) {
 bool qd_editor::new_program(std::string_view name) {
     if (!is_open() || kind_ != program_kind::hp41)
         return fail("New programs are available on the HP-41 series.");
-    if (current_ > 0)
+    if (pending())
         return fail("Apply, Undo, or Reload the current edits before starting a new program.");
     if (name.find_first_of(",.:") != name.npos)
         return fail("A program name cannot contain a comma, period, or colon.");
@@ -239,12 +264,20 @@ bool qd_editor::import(std::string_view text, bool edited) {
     qd_editor_draft next;
     next.slot = draft().slot;
     if (!take_listing(text, next)) return false;
-    const std::string warning = message;
+    const std::string warning = message, notice = next.notice;
     next.new_program = edited && draft().new_program;
     next.imported = edited ? draft().imported : kind_ == program_kind::hp41;
     record(std::move(next), "import listing", "listing");
+    if (!notice.empty()) message += " " + notice;
     if (!warning.empty()) message += " Warning: " + warning;
     return true;
+}
+
+bool qd_editor::changed_meanwhile() const {
+    if (store().contents) return store().contents(*app_, index_) != contents_;
+    qd_editor_draft now;
+    std::string reason;
+    return store().read(*app_, index_, now, reason) && qd_progmem_rows(now.rows) != contents_;
 }
 
 bool qd_editor::apply() {
@@ -252,7 +285,7 @@ bool qd_editor::apply() {
     if (!is_open() || !edits(*app_))
         return refuse("The calculator changed. Reload before applying.");
     if (draft().display_only) return refuse(hp65_display_only);
-    if (store().contents(*app_, index_) != contents_)
+    if (changed_meanwhile())
         return refuse("Program changed on the calculator. Reload before applying.");
     std::string outcome;
     int place = index();
@@ -260,9 +293,18 @@ bool qd_editor::apply() {
         return refuse(outcome.empty() ? "Could not apply this program." : outcome);
     if (kind_ == program_kind::hp41) index_ = place;
     remember_notes();
-    const bool opened = open(*app_, index());
-    if (opened && !outcome.empty()) message = outcome;
-    return opened;
+    auto before = std::move(drafts_);
+    before.resize(current_ + 1);
+    const bool one_program = kind_ == program_kind::keyed || kind_ == program_kind::hp65;
+    if (!open(*app_, before.back().slot ? before.back().slot - 'A' : index_)) return false;
+    if (one_program) {
+        drafts_[0].action = before.back().action;
+        before.back() = std::move(drafts_[0]);
+        drafts_ = std::move(before);
+        current_ = applied_ = drafts_.size() - 1;
+    }
+    if (!outcome.empty()) message = outcome;
+    return true;
 }
 
 // Comments come back with the text that the calculator shows from now on.
@@ -304,6 +346,16 @@ qd_program qd_editor::program_of(const qd_editor_draft& of) const {
         if (program.title.empty() && begins(text, "title:")) program.title = trim(text.substr(6));
     }
     return program;
+}
+
+std::vector<std::string> qd_editor::labels() const {
+    std::vector<std::string> labels;
+    if (!is_open()) return labels;
+    const qd_program program = program_of(draft());
+    for (size_t i = 0; i < program.steps.size(); ++i)
+        labels.push_back(kind_ == program_kind::hp41 ? program.steps[i].text
+                                                     : step_name(program, i));
+    return labels;
 }
 
 std::string qd_editor::text() const {

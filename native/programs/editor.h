@@ -20,6 +20,9 @@ public:
     // The program is one of this calculator, which is still the same model.
     bool edits(const qdq_app&) const;
 
+    // Somebody has keyed in another program since this one was read or applied.
+    bool changed_meanwhile() const;
+
     // All of these say in `message` what came of them.
     // "insert", "delete" or "replace"; positions count from 0, and -1 appends.
     bool edit(std::string_view action, int position, std::string_view text);
@@ -29,12 +32,15 @@ public:
     bool new_program(std::string_view name);  // on an HP-41
     bool apply();
 
-    // What undo or redo would do; empty: nothing.
+    // What undo or redo would do; empty: nothing. Where there is one program, undo also brings back
+    // what was there before Apply.
     std::string action(bool redo) const;
+    bool pending() const { return current_ != applied_; }  // edits that wait for Apply
 
     const qd_editor_draft& draft() const { return drafts_[current_]; }
     int index() const { return draft().slot ? draft().slot - 'A' : index_; }
     program_kind kind() const { return kind_; }
+    std::vector<std::string> labels() const;  // of the rows, as people read them
     const std::vector<qd_program_step>& choices() const { return choices_; }
     const std::string& new_name() const { return new_name_; }
     // Of the last import, a line each, when there were several.
@@ -66,6 +72,7 @@ private:
     program_kind kind_ = program_kind::keyed;
     std::vector<qd_editor_draft> drafts_;  // the undo chain
     size_t current_ = 0;
+    size_t applied_ = 0;  // the one that the calculator holds; none when it was left behind
     std::vector<qd_program_step> choices_;
     std::string contents_;  // of the calculator when it was opened
     std::string new_name_, read_error_, errors_;

@@ -169,6 +169,34 @@ bool qd_program_library_offers(const qd_program_entry& entry, std::string_view m
     }
 }
 
+std::string qd_program_library_obstacle(const qd_program_entry& entry, const qdq_app& app) {
+    if (entry.format == program_format::listing) return "";
+    if (entry.format == program_format::hp75 || entry.format == program_format::hp75raw)
+        return "This program is for the HP-75.";
+    return "Cannot translate HP-41 RAW code to HP-" + upper_case(qd_firmware_listing_model(app)) +
+           ".";
+}
+
+qd_program_plan qd_program_library_plan(const qdq_app& app, const qd_program_library& library,
+                                        size_t index) {
+    if (index >= library.programs.size()) return {{}, "No program is selected."};
+    const auto& entry = library.programs[index];
+    const auto capacity = qd_program_library_capacity(entry, app);
+    if (capacity.lacking > 0) return {{}, capacity.message};
+    const auto obstacle = qd_program_library_obstacle(entry, app);
+    if (!obstacle.empty()) return {{}, obstacle};
+    const std::string name = qd_program_entry_name(entry);
+    if (qd_firmware_listing_model(app) == "65")
+        return {qd_program_plan::must_replace,
+                "Load \"" + name +
+                    "\" on the HP-65?\n\nSet the calculator to RUN. Loading replaces its entire "
+                    "program memory."};
+    return {qd_program_plan::may_clear,
+            "Key in \"" + name +
+                "\"?\n\nClear program memory before keying in the listing?\n\nYes: clear first.  "
+                "No: key it in at the top of program memory."};
+}
+
 bool qd_program_library_offers_active(const qd_program_entry& entry, const qdq_app& app) {
     constexpr unsigned card_reader = 0x80;
     return qd_program_library_offers(entry, qd_firmware_listing_model(app)) ||

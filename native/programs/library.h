@@ -39,6 +39,9 @@ bool qd_program_library_offers(const qd_program_entry&, std::string_view model);
 // Also what the calculator takes with the modules that it has.
 bool qd_program_library_offers_active(const qd_program_entry&, const qdq_app&);
 
+// Why a program of another kind of machine cannot go into this one; empty: it may.
+std::string qd_program_library_obstacle(const qd_program_entry&, const qdq_app&);
+
 // Whether a program fits, as far as that is known beforehand.
 struct qd_program_capacity {
     int needed = 0;
@@ -48,6 +51,17 @@ struct qd_program_capacity {
     std::string message;  // for the user
 };
 qd_program_capacity qd_program_library_capacity(const qd_program_entry&, const qdq_app&);
+
+// What the user is asked before a program is loaded.
+struct qd_program_plan {
+    enum Kind {
+        refused,       // the text says why
+        may_clear,     // program memory can be cleared first, or not
+        must_replace,  // what is in program memory goes
+    } kind = refused;
+    std::string text;
+};
+qd_program_plan qd_program_library_plan(const qdq_app&, const qd_program_library&, size_t index);
 
 // Puts a program into the calculator. Code 6 asks to confirm that memory is replaced, and is
 // answered by `replace_memory`.

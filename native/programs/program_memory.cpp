@@ -81,7 +81,7 @@ std::optional<qd_program> qd_progmem_read(const qdq_app& app, std::string& messa
 }
 
 std::optional<qd_program> qd_progmem_import_listing(std::string_view model, std::string_view text,
-                                                    std::string& message,
+                                                    std::string& message, std::string& notice,
                                                     std::vector<std::string>* errors) {
     auto program = qd_program_read_listing(text, model, true, message, errors);
     if (!program) return std::nullopt;
@@ -91,6 +91,7 @@ std::optional<qd_program> qd_progmem_import_listing(std::string_view model, std:
         message = report.message;
         return std::nullopt;
     }
+    notice = report.message;
     for (size_t flag = 0; flag < program->translation.flag_registers.size(); ++flag)
         if (!program->translation.flag_registers[flag].empty()) {
             message = format_text(
@@ -157,13 +158,16 @@ bool qd_progmem_shift_branches(std::string_view model, std::vector<qd_program_st
     return true;
 }
 
+std::string codes_of(const qd_program_step& step) {
+    return join(step.codes) + (step.user ? " u" : "");
+}
+
 std::string qd_progmem_listing(const qd_program& program) {
     std::string text = "model: " + program.model + "\n";
     int number = 0;
     for (const auto& step : program.steps)
-        text += format_text("%02d  %s%s%s%s\n", ++number, step.text.c_str(),
-                            step.text.empty() ? "" : "  ", join(step.codes).c_str(),
-                            step.user ? " u" : "");
+        text += format_text("%02d  %s%s%s\n", ++number, step.text.c_str(),
+                            step.text.empty() ? "" : "  ", codes_of(step).c_str());
     return text;
 }
 

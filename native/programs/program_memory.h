@@ -37,9 +37,9 @@ std::vector<program_entry> qd_progmem_catalog(const qdq_app&);
 std::optional<qd_program> qd_progmem_read(const qdq_app&, std::string& message);
 
 // A listing's steps for this model, translated if need be, with their instructions checked. The
-// message may be a warning.
+// message may be a warning, and the notice tells what a translation has changed.
 std::optional<qd_program> qd_progmem_import_listing(std::string_view model, std::string_view text,
-                                                    std::string& message,
+                                                    std::string& message, std::string& notice,
                                                     std::vector<std::string>* errors = nullptr);
 
 // After steps were inserted before or deleted at a position, counted from 1, branches to those
@@ -47,6 +47,7 @@ std::optional<qd_program> qd_progmem_import_listing(std::string_view model, std:
 bool qd_progmem_shift_branches(std::string_view model, std::vector<qd_program_step>& steps,
                                int position, int delta, std::string& message);
 
+std::string codes_of(const qd_program_step&);  // "44 11 u"
 // "model: 25", then "03  f FIX 2  14 11 02", a line a step.
 std::string qd_progmem_listing(const qd_program&);
 // "3", the keycodes, the mnemonic and "u", parted by tabs.

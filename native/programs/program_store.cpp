@@ -21,7 +21,6 @@ std::vector<qd_program_step> instructions(const qdq_app& app) {
     return qd_progmem_mnemonic_catalog(qd_active_model(app));
 }
 std::vector<program_entry> no_list(const qdq_app&) { return {}; }
-std::string unknown_contents(const qdq_app&, int) { return ""; }
 
 bool load(qdq_app& app, const qd_program& program, const qd_load_options& options,
           std::string& message) {
@@ -41,7 +40,8 @@ bool read_keyed(const qdq_app& app, int, qd_editor_draft& draft, std::string& me
 
 bool take_keyed(const qdq_app& app, std::string_view text, qd_editor_draft& draft,
                 std::string& message, std::vector<std::string>* errors) {
-    auto program = qd_progmem_import_listing(qd_firmware_listing_model(app), text, message, errors);
+    auto program = qd_progmem_import_listing(qd_firmware_listing_model(app), text, message,
+                                             draft.notice, errors);
     if (program) draft.rows = std::move(program->steps);
     return program.has_value();
 }
@@ -93,6 +93,7 @@ bool take_slots(const qdq_app&, std::string_view text, qd_editor_draft& draft, s
         message = report.message;
         return false;
     }
+    draft.notice = report.message;
     const auto in_slot = [&](const auto& step) { return step.bank == draft.slot; };
     const auto lettered = [](const auto& step) { return step.bank != 0; };
     if (!program->steps.empty() && std::ranges::none_of(program->steps, in_slot) &&
@@ -173,6 +174,7 @@ bool take_hp65(const qdq_app&, std::string_view text, qd_editor_draft& draft, st
         message = report.message;
         return false;
     }
+    draft.notice = report.message;
     if (program->steps.size() > hp65_steps) {
         message = "The listing does not fit the HP-65's 100 program steps.";
         return false;
@@ -202,8 +204,8 @@ std::string prog_text(const std::vector<qd_program_step>& rows) {
     return text;
 }
 
-const program_store keyed_store{program_step_limit, no_list,    instructions, read_keyed,
-                                unknown_contents,   take_keyed, write_keyed};
+const program_store keyed_store{program_step_limit, no_list,    instructions, read_keyed, nullptr,
+                                take_keyed,         write_keyed};
 const program_store hp95c_store{program_step_limit, list_slots, instructions, read_slot,
                                 slot_contents,      take_slots, write_slots};
 const program_store hp65_store{hp65_steps,    list_hp65, instructions, read_hp65,

@@ -16,7 +16,10 @@ struct qd_editor_draft {
     std::vector<qd_program_step> rows;
     std::vector<qd_program_step> other_slots;  // steps of the HP-95C's other programs
     qd_listing_notes notes;
+    int unused = 0;             // steps at the end that only fill the calculator's memory
+    std::string notice;         // what the translation of a listing has changed
     std::string action;         // what made it of the version before
+    int place = 0;              // of the row that this was about
     char slot = 0;              // of the HP-95C, that the rows belong to
     bool new_program = false;   // of an HP-41, not in its memory yet
     bool imported = false;      // of an HP-41: whole programs, stored by their names
@@ -31,7 +34,7 @@ struct program_store {
     // False, with the reason, when there is nothing to edit.
     bool (*read)(const qdq_app&, int index, qd_editor_draft&, std::string& message) = nullptr;
     // What the calculator has now where the draft would be written; the editor compares it with
-    // what was there when it opened. May be empty where reading is slow.
+    // what was there when it opened. None: that is what `read` gives.
     std::string (*contents)(const qdq_app&, int index) = nullptr;
     // A listing as rows; their `line` tells where each stood. The draft has the slot that is
     // edited.

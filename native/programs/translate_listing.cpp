@@ -4,10 +4,18 @@
 
 #include "base/text.h"
 #include "listing/catalogue.h"
+#include "programs/loader.h"
 #include "translation/translate.h"
 
 namespace {
 constexpr size_t message_limit = 255;
+
+// R0 to R9, R.0 to R.9, RA to RE and I, as a translation counts them.
+std::string register_name(size_t index) {
+    if (index < 10) return std::to_string(index);
+    if (index < 20) return "." + std::to_string(index - 10);
+    return index < 25 ? std::string(1, static_cast<char>('A' + index - 20)) : "I";
+}
 
 // Steps without a place on the target are named once each in the report.
 bool translate_by_keys(qd_program& program, std::string_view target, translation_report& report) {
@@ -52,15 +60,37 @@ bool translate_by_keys(qd_program& program, std::string_view target, translation
 }
 }  // namespace
 
+void tell_translation(const qd_program& program, translation_report& report) {
+    const auto& marks = program.translation;
+    qd_program_entry_notice(program, report);
+    for (size_t slot = 0; slot < marks.slot_labels.size(); ++slot)
+        if (!marks.slot_labels[slot].empty())
+            report.message += format_text(" Slot %c: GSB %s.", static_cast<char>('A' + slot),
+                                          marks.slot_labels[slot].c_str());
+    if (marks.index_was_r0)
+        report.message += " Use register I for the original program's R0 index.";
+    for (size_t i = 0; i < marks.register_redirects.size(); ++i)
+        if (const auto& now = marks.register_redirects[i]; !now.empty())
+            report.message += format_text(" Use R%s for the original R%s.", now.c_str(),
+                                          register_name(i).c_str());
+    if (program.title.find("Random Number") != std::string::npos)
+        report.message += " The random number sequence can differ for the same seed.";
+}
+
 bool translate_listing(qd_program& program, std::string_view target, translation_report& report) {
     // What an HP-25 needs at its end on an HP-29C, the translator knows.
+    const std::string source = program.model;
+    const auto done = [&] {
+        report = {};
+        report.message =
+            "Translated HP-" + upper_case(source) + " to HP-" + upper_case(target) + ".";
+        tell_translation(program, report);
+        return true;
+    };
     const bool alike = are_siblings(program.model, target) && !program.model.starts_with("25");
     translation_report by_keys;
-    if (alike && translate_by_keys(program, target, by_keys)) {
-        report = {};
-        return true;
-    }
-    if (qd_program_translate(program, target, report)) return true;
+    if (alike && translate_by_keys(program, target, by_keys)) return done();
+    if (qd_program_translate(program, target, report)) return done();
     if (alike) {
         report = by_keys;
     } else if (!report.message.starts_with("Cannot translate")) {

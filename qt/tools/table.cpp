@@ -14,6 +14,8 @@
 #include "tools/paper_commands.h"
 #include "tools/paper_window.h"
 #include "tools/program_debugger_window.h"
+#include "tools/program_library_window.h"
+#include "tools/program_memory_window.h"
 #include "tools/report_window.h"
 
 namespace qdq {
@@ -28,9 +30,11 @@ bool has(const qdq_app* app) {
 using enum qdq_capability;
 
 const Tool table[] = {
+    {Tool::Programs, "Program &Memory...", has<program_view>, toolWindow<ProgramMemoryWindow>},
     {Tool::Programs, "Program Debugger...", qdq_program_debug_supported,
      toolWindow<ProgramDebuggerWindow>},
     {Tool::Programs, "Internal Debugger...", qdq_debug_supported, toolWindow<DebuggerWindow>},
+    {Tool::Libraries, "Program Library...", has<program_library>, toolWindow<ProgramLibraryWindow>},
     {Tool::Libraries, "Load Program...", has<hp75>, chooseHp75Program},
     {Tool::Modules, "HP-41 Modules...", has<hp41>, toolWindow<ModulesWindow>},
     {Tool::Modules, "HP-75 Modules...", has<hp75>, toolWindow<Hp75ModulesWindow>},

@@ -61,6 +61,14 @@ TEST_F(Keyed, IsEditedAndSteppedThrough) {
     ASSERT_TRUE(editor.apply()) << editor.message;
     EXPECT_EQ(editor.draft().rows[0].text, "g x²");
     EXPECT_EQ(shown(), "0.00");
+    // It always has 49 steps: new ones take the place of those without use.
+    EXPECT_TRUE(editor.edit("insert", -1, "14 02"));
+    EXPECT_EQ(editor.draft().rows[1].text, "f √x");
+    EXPECT_TRUE(editor.edit("insert", 0, "R/S"));
+    EXPECT_TRUE(editor.edit("delete", 0, ""));
+    EXPECT_EQ(editor.draft().rows.size(), 48u);
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(editor.draft().rows.size(), 49u);
     const auto result = qd_script_run(*app, "switch: 1 0\nkeys: SST => 01 15 02");
     EXPECT_EQ(result.code, 0) << result.log;
 }

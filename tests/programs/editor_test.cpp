@@ -23,7 +23,7 @@ struct Editor : WithDouble {
 TEST_F(Editor, EditsWithUndoAndAppliesToTheCalculator) {
     start("29c", "LBL 1\nSIN\nR/S");
     EXPECT_EQ(editor.message, "Loaded and verified 3 steps.");
-    EXPECT_EQ(editor.action(false), "");
+    EXPECT_FALSE(editor.pending());
     EXPECT_TRUE(editor.edit("insert", 1, "x²"));
     EXPECT_EQ(editor.message,
               "Pending insert step 2. 4 steps. Apply writes the draft to the calculator.");
@@ -47,6 +47,21 @@ TEST_F(Editor, EditsWithUndoAndAppliesToTheCalculator) {
     EXPECT_TRUE(again.open(*app, 0));
     EXPECT_EQ(qd_progmem_rows(again.draft().rows), qd_progmem_rows(editor.draft().rows));
     EXPECT_EQ(rows(), "g LBL 1; g x²; f cos; R/S; GTO 1; ");
+    // What was there before Apply can come back.
+    EXPECT_FALSE(editor.pending());
+    EXPECT_TRUE(editor.history(false));
+    EXPECT_TRUE(editor.pending());
+    EXPECT_TRUE(editor.edit("insert", 0, "SIN"));
+    EXPECT_TRUE(editor.pending());
+    EXPECT_TRUE(editor.apply()) << editor.message;
+    EXPECT_TRUE(again.open(*app, 0));
+    EXPECT_EQ(again.draft().rows.size(), 5u);
+    // Somebody keys in another program meanwhile.
+    EXPECT_TRUE(again.edit("delete", 0, ""));
+    EXPECT_TRUE(again.apply()) << again.message;
+    EXPECT_TRUE(editor.edit("delete", 1, ""));
+    EXPECT_FALSE(editor.apply());
+    EXPECT_EQ(editor.message, "Error: Program changed on the calculator. Reload before applying.");
 }
 
 TEST_F(Editor, KeepsBranchesAtTheirSteps) {
@@ -115,7 +130,7 @@ TEST_F(Editor, ObeysCommands) {
     EXPECT_EQ(command("undo-label"), "insert step 1");
     EXPECT_EQ(command("undo"), "1\t23\tSIN\n2\t24\tCOS\n");
     EXPECT_EQ(command("apply"), "1\t23\tSIN\n2\t24\tCOS\n");
-    EXPECT_EQ(command("undo"), "none");
+    EXPECT_EQ(command("undo-label"), "import listing");
     EXPECT_EQ(command("jump"), "none");
     EXPECT_EQ(command("export"), "# model: 11c\n001 23        SIN\n002 24        COS\n");
 }

@@ -1,0 +1,29 @@
+// All instructions of a calculator, and a line that leaves those with the typed words.
+#pragma once
+
+#include <QDialog>
+
+#include "bridge/program_editor.h"
+
+class QLineEdit;
+class QListWidget;
+
+namespace qdq {
+
+QString instructionText(const qdq_pm_row& choice);
+
+class InstructionDialog : public QDialog {
+    Q_OBJECT
+
+public:
+    InstructionDialog(const std::vector<qdq_pm_row>& choices, QWidget* parent);
+    int choice() const;  // -1: none is left
+    QString typed() const;
+
+private:
+    void filter();
+    QLineEdit* words;
+    QListWidget* list;
+};
+
+}  // namespace qdq

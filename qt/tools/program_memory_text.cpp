@@ -1,0 +1,78 @@
+// The program as text: edited in place of the steps, and through the clipboard.
+#include <QBoxLayout>
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QStackedWidget>
+#include <QTreeWidget>
+
+#include "message.h"
+#include "tools/mono_font.h"
+#include "tools/program_memory_window.h"
+
+namespace qdq {
+
+QWidget* ProgramMemoryWindow::makeText() {
+    auto* page = new QWidget;
+    auto* column = new QVBoxLayout(page);
+    column->setContentsMargins({});
+    auto* row = new QHBoxLayout;
+    addButton(row, tr("Cancel"), &ProgramMemoryWindow::leaveText);
+    addButton(row, tr("Convert Text to Steps"), &ProgramMemoryWindow::convertText);
+    row->addStretch();
+    column->addLayout(row);
+    text = new QPlainTextEdit;
+    text->setFont(mono());
+    text->setLineWrapMode(QPlainTextEdit::NoWrap);
+    column->addWidget(text, 1);
+    return page;
+}
+
+bool ProgramMemoryWindow::textMode() const { return pages->currentIndex() == 1; }
+
+void ProgramMemoryWindow::showText() {
+    const auto listing = qdq_pm_text(*editor);
+    const bool first = hp41() && qdq_pm_catalog(app()).empty();  // there is nothing to show yet
+    if (!listing && !first)
+        return setStatus(QString::fromStdString(qdq_pm_unread_message(*editor)));
+    text->setPlainText(QString::fromStdString(listing.value_or("")));
+    pages->setCurrentIndex(1);
+    updateButtons();
+    if (hp41()) setStatus(tr("Text line \"ABC\", append |-\"ABC\", raw bytes BYTES F2 41 42."));
+    text->setFocus();
+}
+
+void ProgramMemoryWindow::leaveText() {
+    pages->setCurrentIndex(0);
+    updateButtons();
+    steps->setFocus();
+}
+
+void ProgramMemoryWindow::convertText() {
+    listingTaken(qdq_pm_convert(*editor, text->toPlainText().toStdString()));
+}
+
+void ProgramMemoryWindow::listingTaken(bool taken) {
+    if (taken) leaveText();
+    updated(taken, -1);
+    const QString errors = QString::fromStdString(qdq_pm_errors(*editor)).trimmed();
+    if (!taken && !errors.isEmpty())
+        showMessage(this, QMessageBox::Warning, tr("Listing errors"), errors);
+}
+
+void ProgramMemoryWindow::pasteListing() {
+    const QString listing = QGuiApplication::clipboard()->text();
+    if (listing.isEmpty())
+        return setStatus(tr("The clipboard text could not be read as a listing."));
+    listingTaken(qdq_pm_convert(*editor, listing.toStdString()));
+}
+
+void ProgramMemoryWindow::copyListing() {
+    const auto listing = textMode() ? text->toPlainText().toStdString() : qdq_pm_text(*editor);
+    if (!listing) return setStatus(QString::fromStdString(qdq_pm_unread_message(*editor)));
+    QGuiApplication::clipboard()->setText(QString::fromStdString(*listing));
+    setStatus(tr("Copied the listing."));
+}
+
+}  // namespace qdq

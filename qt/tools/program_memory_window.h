@@ -1,0 +1,92 @@
+// The program in the calculator as a list of steps, or as text. All changes go into a draft, which
+// reaches the calculator with Apply.
+#pragma once
+
+#include "bridge/program_editor.h"
+#include "tools/tool_window.h"
+
+class QBoxLayout;
+class QComboBox;
+class QLabel;
+class QPlainTextEdit;
+class QPushButton;
+class QStackedWidget;
+class QTreeWidget;
+class QTreeWidgetItem;
+
+namespace qdq {
+
+class ProgramMemoryWindow : public ToolWindow {
+    Q_OBJECT
+
+public:
+    explicit ProgramMemoryWindow(ToolHost& host);
+    // Keeps what was edited here; only Reload gives that up.
+    void refresh() override;
+    void setStatus(const QString& text);
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    // --- The window, and the steps (program_memory_window.cpp) ---
+    QPushButton* addButton(QBoxLayout* row, const QString& text, void (ProgramMemoryWindow::*run)(),
+                           std::function<bool()> rule = {});
+    QWidget* makeSteps();
+    QWidget* makeText();
+    bool open() const { return qdq_pm_edits(*editor, app()); }
+    bool edited() const { return qdq_pm_pending(*editor); }
+    bool hp41() const { return qdq_pm_kind(app()) == qdq_program_kind::hp41; }
+    void reload();
+    void fillCatalog(int selection);
+    void viewProgram();
+    void fillChoices();
+    void fillRows();
+    void updateButtons();
+    void showNewName();
+    // After an edit: shows the draft when it has changed, and in any case what came of it.
+    void updated(bool changed, int row);
+    bool edit(const char* command, int row, const std::string& codes);
+    int selectedRow() const;
+    int pickedChoice() const;  // -1: none
+    void insertStep();
+    void changeStep();
+    void removeStep();
+    void undoStep();
+    void redoStep();
+    void applySteps();
+    void editCodes(int row);
+    void codesEdited(QTreeWidgetItem* item, int column);
+    void chooseInstruction(int row);
+    void newProgram();
+
+    // --- The listing (program_memory_text.cpp) ---
+    bool textMode() const;
+    void showText();
+    void leaveText();
+    void convertText();
+    void copyListing();
+    void pasteListing();
+    void listingTaken(bool taken);
+
+    // --- Files (program_memory_files.cpp) ---
+    void importFile();
+    void exportFile();
+
+    qdq_pm_ref editor;
+    unsigned calculator = 0;  // that the draft is of
+    std::vector<qdq_pm_row> choices;
+    bool newNameShown = false;  // the last of the programs is not in the calculator yet
+    bool continued = false;     // the selected step was inserted just now; the next one follows it
+
+    QLabel* programLabel;
+    QComboBox *programs, *instructions;
+    QStackedWidget* pages;
+    QTreeWidget* steps;
+    QPlainTextEdit* text;
+    QPushButton *newButton, *undoButton, *redoButton;
+    QLabel* status;
+    std::vector<std::pair<QPushButton*, std::function<bool()>>> rules;
+};
+
+}  // namespace qdq

@@ -1,0 +1,172 @@
+// The windows for programs, on a calculator that keeps its steps as an HP-25 does.
+#include <gtest/gtest.h>
+
+#include <QAction>
+#include <QClipboard>
+#include <QComboBox>
+#include <QGuiApplication>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMessageBox>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTest>
+#include <QTreeWidget>
+
+#include "face_widget.h"
+#include "main_window.h"
+#include "tools/instruction_dialog.h"
+#include "tools/program_library_window.h"
+#include "tools/program_memory_window.h"
+
+namespace {
+
+class Programs : public testing::Test {
+protected:
+    void SetUp() override {
+        window.emplace(FACES);
+        window->show();
+        ASSERT_TRUE(window->openDocument(KEYED_SKIN));
+        face = window->findChild<qdq::FaceWidget*>();
+        face->step(0.2);
+    }
+    void TearDown() override { window.reset(); }
+
+    template <class Tool>
+    Tool& open(const char* entry) {
+        window->action(entry)->trigger();
+        auto* tool = window->findChild<Tool*>();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(tool));
+        return *tool;
+    }
+    static void press(QWidget& in, const QString& text) {
+        for (auto* one : in.findChildren<QPushButton*>())
+            if (one->text().remove('&') == text) return one->click();
+        FAIL() << qPrintable(text);
+    }
+    static QMessageBox* box() {
+        for (QWidget* one : QApplication::topLevelWidgets())
+            if (auto* found = qobject_cast<QMessageBox*>(one); found && found->isVisible())
+                return found;
+        return nullptr;
+    }
+    static QString answer(QMessageBox::StandardButton with) {
+        QMessageBox* asked = box();
+        if (!asked) return "nothing was asked";
+        const QString text = asked->text();
+        asked->button(with)->click();
+        QCoreApplication::processEvents();
+        return text;
+    }
+    // "g x²; R/S": what is listed up to the steps without use.
+    static QString steps(qdq::ProgramMemoryWindow& memory) {
+        const auto* list = memory.findChild<QTreeWidget*>();
+        QStringList names;
+        for (int n = 0; n < list->topLevelItemCount(); ++n)
+            if (const QString name = list->topLevelItem(n)->text(2); name != "GTO 00")
+                names << name;
+        return names.join("; ");
+    }
+    static QString status(const QWidget& in) {
+        for (const auto* label : in.findChildren<QLabel*>())
+            if (label->wordWrap()) return label->text();
+        return {};
+    }
+    static void insert(qdq::ProgramMemoryWindow& memory, const QString& instruction) {
+        memory.findChildren<QComboBox*>().last()->setEditText(instruction);
+        press(memory, "Insert Step");
+    }
+    QString shown() const {
+        return QString::fromStdString(qdq_display_text(face->app())).simplified();
+    }
+
+    std::optional<qdq::MainWindow> window;
+    qdq::FaceWidget* face = nullptr;
+};
+
+TEST_F(Programs, AreEditedAppliedAndTakenBack) {
+    auto& memory = open<qdq::ProgramMemoryWindow>("Program Memory...");
+    auto* list = memory.findChild<QTreeWidget*>();
+    insert(memory, "15 02: g x²");
+    insert(memory, "74: r/s");  // in the order of the clicks
+    EXPECT_EQ(steps(memory), "g x²; R/S");
+    insert(memory, "sine");
+    EXPECT_EQ(status(memory), "Choose an instruction.");
+    list->topLevelItem(0)->setText(1, "14 02");  // as typed into the cell
+    QCoreApplication::processEvents();
+    EXPECT_EQ(steps(memory), "f √x; R/S");
+    list->topLevelItem(1)->setText(1, "99");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(list->topLevelItem(1)->text(1), "74") << status(memory).toStdString();
+
+    // Nobody loses a draft because the calculator is used or the window is opened again.
+    face->step(0.1);
+    window->calculatorChanged();
+    open<qdq::ProgramMemoryWindow>("Program Memory...");
+    EXPECT_EQ(steps(memory), "f √x; R/S");
+
+    press(memory, "Apply");
+    EXPECT_EQ(status(memory), "Loaded and verified 49 steps.");
+    open<qdq::ProgramMemoryWindow>("Program Memory...");
+    press(memory, "Undo");
+    EXPECT_EQ(steps(memory), "g x²; R/S");
+    press(memory, "Apply");
+    press(memory, "Reload");
+    EXPECT_EQ(steps(memory), "g x²; R/S");
+}
+
+TEST_F(Programs, ChooseInstructionsByAFewLetters) {
+    auto& memory = open<qdq::ProgramMemoryWindow>("Program Memory...");
+    auto* list = memory.findChild<QTreeWidget*>();
+    emit list->itemDoubleClicked(list->topLevelItem(0), 2);
+    auto* dialog = memory.findChild<qdq::InstructionDialog*>();
+    ASSERT_TRUE(dialog);
+    dialog->findChild<QLineEdit*>()->setText("rcl 7");
+    EXPECT_EQ(dialog->findChild<QListWidget*>()->currentItem()->text(), "24 07: RCL 7");
+    dialog->accept();
+    EXPECT_EQ(steps(memory), "RCL 7");
+}
+
+TEST_F(Programs, ArriveTranslatedWithTheirComments) {
+    auto& memory = open<qdq::ProgramMemoryWindow>("Program Memory...");
+    QGuiApplication::clipboard()->setText(
+        "# model: 29c\n# title: Squares\n01 g LBL 1\n02 g x²  # the first\n03 g RTN\n");
+    press(memory, "Paste");
+    EXPECT_EQ(steps(memory), "g x²; R/S; GTO 02");
+    EXPECT_TRUE(status(memory).contains("Translated HP-29C to HP-25."))
+        << qPrintable(status(memory));
+    press(memory, "Edit as Text");
+    auto* text = memory.findChild<QPlainTextEdit*>();
+    EXPECT_EQ(text->toPlainText(),
+              "# model: 25\n# title: Squares\n01 15 02     X^2  # the first\n02 74        R/S\n"
+              "03 13 02     GTO 02\n");
+    text->setPlainText("01 what\n02 SQRT\n03 ever\n");
+    window->calculatorChanged();
+    press(memory, "Convert Text to Steps");
+    EXPECT_EQ(answer(QMessageBox::Ok),
+              "Line 1: no keycode or mnemonic recognized for HP-25.\n"
+              "Line 3: no keycode or mnemonic recognized for HP-25.");
+    EXPECT_TRUE(text->isVisible());
+    text->setPlainText("SQRT");
+    press(memory, "Convert Text to Steps");
+    EXPECT_EQ(steps(memory), "f √x");
+    press(memory, "Copy");
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "# model: 25\n01 14 02     SQRT\n");
+}
+
+TEST_F(Programs, ComeFromTheLibraryWithTwoClicks) {
+    auto& memory = open<qdq::ProgramMemoryWindow>("Program Memory...");
+    EXPECT_EQ(steps(memory), "");
+    auto& library = open<qdq::ProgramLibraryWindow>("Program Library...");
+    EXPECT_EQ(status(library), "1 book(s), 1 programs for this calculator.");
+    press(library, "Load");
+    answer(QMessageBox::Yes);
+    EXPECT_EQ(answer(QMessageBox::Ok).left(29), "Loaded and verified 18 steps ");
+    EXPECT_EQ(steps(memory).left(12), "STO 0; R↓; 2") << "the other window shows it, too";
+    press(library, "Load");
+    answer(QMessageBox::Cancel);
+    EXPECT_FALSE(box());
+}
+
+}  // namespace
