@@ -56,14 +56,14 @@ void Bench::hold(int code, bool pressed) {
 
 // Until the display shows the same for a while.
 void Bench::settle() {
-    constexpr int slice = 400, calm = 5, longest = 150;
+    constexpr int slice = 400, calm = 5, longest = 40;  // four seconds
     int same = 0;
     for (int n = 0; n < longest && same < calm; ++n) {
         const segment_words before = sim->display_segments;
         sim_advance(*sim, slice);
         const bool dark = sim->display_segments == segment_words{};
         same = !dark && sim->display_segments == before ? same + 1 : 0;
-        if (dark && n >= 20) return;
+        if (dark && n >= 15) return;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <sstream>
 
 #include "base/text.h"
@@ -42,6 +43,12 @@ struct Search {
             }
         }
         return codes;
+    }
+
+    bool can_try(const std::string& sums) const {
+        for (const std::string& sum : split(sums, ','))
+            if (!codes_of(sum.substr(0, sum.find('=')), 0, 0)) return false;
+        return true;
     }
 
     double answer(const std::vector<int>& codes) {
@@ -98,8 +105,16 @@ struct Search {
         }
     }
 
+    // Codes that no key has may lead the machine astray.
+    void leave_out_dead_ends() {
+        std::erase_if(left, [&](int code) {
+            const int two = found["2"];
+            bench.press({code, two, two, two, two});
+            return bench.text().empty();
+        });
+    }
+
     bool single(const std::string& name, const std::string& sums) {
-        if (!codes_of(split(split(sums, ',')[0], '=')[0], 0, 0)) return false;
         std::vector<int> codes;
         for (const int code : left)
             if (passes(sums, code)) codes.push_back(code);
@@ -136,12 +151,16 @@ std::map<std::string, int> find_keys(Bench& bench, const std::map<std::string, i
         search.digits();
     }
     if (search.found.size() < 10) return {};
+    search.leave_out_dead_ends();
     const auto wanted = [&](const std::string& name) {
         return assumed.count(name) && !search.found.count(name);
     };
+    std::set<const Trial*> done;
     for (bool more = true; more;) {
         more = false;
         for (const Trial& trial : trials()) {
+            if (done.count(&trial) || !search.can_try(trial.sums)) continue;
+            done.insert(&trial);
             const auto keys = split(trial.keys, ' ');
             if (!std::all_of(keys.begin(), keys.end(), wanted)) continue;
             more |= keys.size() == 1 ? search.single(keys[0], trial.sums)
