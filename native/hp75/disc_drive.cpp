@@ -101,8 +101,10 @@ void hp75_drive::write_record() {
     status = file ? fine : not_written;
 }
 
+// Data that never ends must not come round to the volume's header.
 void hp75_drive::advance() {
-    if (!rereads_) ++record_;
+    constexpr uint16_t last = 0xFFFF;
+    if (!rereads_ && record_ != last) ++record_;
 }
 
 void hp75_drive::format() {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 
 #include <unistd.h>
 
@@ -54,16 +55,42 @@ private:
         return why.empty();
     }
 
-    void make_room(const std::string& name) {
-        if (hp75_has_file(app, name)) enter("PURGE '" + name + "'");
-    }
-
-    void note(const std::string& name) {
+    // A file that is replaced stays in memory, under another name, until the new one is there.
+    void replace(const std::string& name, const std::function<void()>& bring) {
+        const std::string kept = unused_name();
+        const bool replaces = hp75_has_file(app, name);
+        if (replaces) {
+            rename(name, kept);
+            if (why.empty() && !hp75_has_file(app, kept)) why = refusal(name);
+        }
         if (!why.empty()) return;
-        if (hp75_has_file(app, name))
+        bring();
+        const bool there = hp75_has_file(app, name);
+        if (why.empty() && there) {
             loaded.push_back(name);
-        else
-            why = name + " was not loaded. The HP-75 shows: " + answer(app);
+            if (replaces) purge(kept);
+            return;
+        }
+        if (why.empty()) why = refusal(name);
+        if (!replaces) return;
+        const std::string before = std::exchange(why, {});
+        if (there) purge(name);
+        rename(kept, name);
+        why = before;
+        if (hp75_has_file(app, kept)) why += "\nThe file that was there is now " + kept + ".";
+    }
+    std::string refusal(const std::string& name) const {
+        return name + " was not loaded. The HP-75 shows: " + answer(app);
+    }
+    std::string unused_name() const {
+        std::string name = "OLDFILE";
+        for (char last = 'A'; hp75_has_file(app, name); ++last)
+            name = std::string("OLDFILE") + last;
+        return name;
+    }
+    void purge(const std::string& name) { enter("PURGE '" + name + "'"); }
+    void rename(const std::string& from, const std::string& to) {
+        enter("RENAME '" + from + "' TO '" + to + "'");
     }
 
     void assign(const std::string& names) { enter("ASSIGN IO '" + names + "'"); }
@@ -78,11 +105,9 @@ private:
             why = "Close the link to other HP-IL machines first, then load again.";
         if (why.empty()) {
             assign(names + (names.empty() ? ":LD" : ",:LD"));
-            for (const hp75_file& file : files) {
-                make_room(file.name);
-                enter("COPY '" + file.name + ":LD' TO '" + file.name + "'");
-                note(file.name);
-            }
+            for (const hp75_file& file : files)
+                replace(file.name,
+                        [&] { enter("COPY '" + file.name + ":LD' TO '" + file.name + "'"); });
             const std::string before = std::exchange(why, {});
             hp75_set_loader(m, std::nullopt);
             if (!names.empty()) assign(names);
@@ -92,11 +117,13 @@ private:
         fs::remove(image, ignored);
     }
 
+    // Lines are typed only into a file that was seen to begin: they would spoil another.
     void type(const hp75_file& file) {
-        make_room(file.name);
-        enter("EDIT '" + file.name + "',BASIC");
-        for (const std::string& line : file.lines) enter(line);
-        note(file.name);
+        replace(file.name, [&] {
+            enter("EDIT '" + file.name + "',BASIC");
+            if (hp75_has_file(app, file.name))
+                for (const std::string& line : file.lines) enter(line);
+        });
     }
 };
 

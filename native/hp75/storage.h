@@ -96,7 +96,6 @@ private:
     bool fits(std::span<const uint8_t, block_size>) const override;
     void load_more(std::span<const uint8_t, block_size>) override;
 
-    std::optional<Geometry> geometry_of_image(bool& is_lif) const;
     void read_record();
     void write_record();
     void advance();

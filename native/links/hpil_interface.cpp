@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "base/clock.h"
+
 namespace {
 enum flag : uint8_t {
     output_free = 0x01,
@@ -71,8 +73,9 @@ uint8_t hpil_interface::read(int number) {
 }
 
 void hpil_interface::send(uint16_t frame) {
-    constexpr int at_once = 100;  // frames that others exchange over a loop outside
-    for (int passes = 0;; ++passes) {
+    constexpr uint64_t at_once_us = 8000;  // for data that others exchange over a loop outside
+    const uint64_t start = outside ? get_elapsed_time_us() : 0;
+    while (true) {
         if (report) report(false, frame);
         uint16_t back = frame;
         for (const auto& device : devices) back = device(back);
@@ -82,29 +85,31 @@ void hpil_interface::send(uint16_t frame) {
             const hpil_outside answer = outside(back);
             if (answer.taken && !answer.back) return;
             if (answer.back) back = *answer.back & 0x7FF;
-            if (answer.back && passes == at_once) {
-                held = back;
-                return;
-            }
             awaited.reset();
         }
         if (!relays(frame, back)) return;
         frame = back;
+        if (outside && get_elapsed_time_us() - start > at_once_us) {
+            awaited = held = frame;
+            return;
+        }
     }
 }
 
 void hpil_interface::come_back(uint16_t frame) {
-    if (!awaited) return;
+    if (!awaited || held) return;
     const uint16_t sent = *awaited;
     awaited.reset();
-    held.reset();
     relayed = 0;  // what waits for another machine does not hold this one up
     frame &= 0x7FF;
     if (relays(sent, frame)) send(frame);
 }
 
 void hpil_interface::go_on() {
-    if (const auto frame = std::exchange(held, std::nullopt)) come_back(*frame);
+    if (!held) return;
+    awaited.reset();
+    relayed = 0;
+    send(*std::exchange(held, std::nullopt));
 }
 
 void hpil_interface::restored() {

@@ -38,6 +38,8 @@ struct hpil_interface {
     void write(int number, uint8_t byte);
     uint8_t read(int number);
     bool interrupts() const { return il_flags & control & 0x1F; }
+    // Nothing is on its way, and the processor has read what came.
+    bool idle() const { return !awaited && (il_flags & 0x07) == 0x01; }
     void send(uint16_t frame);
     void come_back(uint16_t frame);  // from outside; ignored unless one is awaited
     // Whoever has a loop outside calls this now and then, for data that others exchange would hold
@@ -50,5 +52,5 @@ private:
     bool relays(uint16_t sent, uint16_t back);  // takes the frame in, or has it sent on
     bool passes_on();
     int relayed = 0;
-    std::optional<uint16_t> held;  // came back, and goes on later
+    std::optional<uint16_t> held;  // came back, and is sent on later
 };

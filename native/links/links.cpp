@@ -40,8 +40,9 @@ bool is_loop(link_kind kind) { return kind == link_kind::hpil_tcp || kind == lin
 // --- Attaching to the calculator's chips, which a new machine has anew
 
 hpil_outside exchange(Links& links, uint16_t frame) {
-    constexpr int patience_ms = 5;
-    while (links.loop->receive(0)) {  // too late for the frame that it belongs to
+    constexpr int patience_ms = 5, most_late = 1000;
+    for (int n = 0; n < most_late && links.loop->receive(0); ++n) {
+        // Too late for the frame that it belongs to.
     }
     links.frame_out = 0;
     if (!links.loop->send(frame)) return {};
@@ -57,6 +58,7 @@ void attach_loop(qdq_app& app) {
     else
         chip->outside = nullptr;
     // A frame that was on its way comes back as it was.
+    chip->go_on();
     if (chip->awaited) chip->come_back(*chip->awaited);
 }
 
@@ -103,7 +105,7 @@ void tick(qdq_app& app, double seconds) {
             chip->come_back(*chip->awaited);
     }
     links.since_idy += seconds;
-    if (links.auto_idy && !chip->awaited && links.since_idy > between_idys) {
+    if (links.auto_idy && chip->idle() && links.since_idy > between_idys) {
         constexpr uint16_t idy = 0x600;
         links.since_idy = 0;
         chip->send(idy);

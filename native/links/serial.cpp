@@ -36,6 +36,7 @@ public:
         termios raw = before;
         cfmakeraw(&raw);
         raw.c_cflag |= CLOCAL | CREAD;
+        raw.c_cflag &= ~(CSTOPB | CRTSCTS);  // who does not listen must not hold us up
         cfsetspeed(&raw, known->code);
         auto opened = std::unique_ptr<SerialLine>(new SerialLine(std::move(line), before));
         if (tcsetattr(opened->line_.number(), TCSANOW, &raw) != 0) return nullptr;
@@ -47,14 +48,16 @@ public:
     }
 
     bool write(const uint8_t* bytes, size_t count) {
-        constexpr int patience_ms = 20;
+        const int patience_ms = stuck_ ? 0 : 20;
+        stuck_ = true;
         while (count && line_.ready(POLLOUT, patience_ms)) {
             const ssize_t done = ::write(line_.number(), bytes, count);
             if (done <= 0) return false;
             bytes += done;
             count -= static_cast<size_t>(done);
         }
-        return !count;
+        stuck_ = count;
+        return !stuck_;
     }
     std::optional<uint8_t> read(int milliseconds) {
         uint8_t byte;
@@ -67,6 +70,7 @@ private:
     SerialLine(FileHandle line, const termios& before) : line_(std::move(line)), before_(before) {}
     FileHandle line_;
     termios before_;
+    bool stuck_ = false;
 };
 
 // A frame is a byte with its upper bits and one with the lower ones; the first is left out while it
@@ -88,7 +92,10 @@ public:
     }
 
     std::optional<uint16_t> receive(int milliseconds) override {
-        while (const auto byte = line_->read(milliseconds)) {
+        constexpr int most_bytes = 16;  // of which none ends a frame
+        for (int n = 0; n < most_bytes; ++n) {
+            const auto byte = line_->read(milliseconds);
+            if (!byte) break;
             if (*byte & 0x80) return static_cast<uint16_t>((upper_ & 0x1E) << 6 | (*byte & 0x7F));
             if (*byte & 0x40) return static_cast<uint16_t>(upper_ << 6 | (*byte & 0x3F));
             if (*byte & 0x20) upper_ = *byte & 0x1F;

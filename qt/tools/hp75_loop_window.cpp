@@ -262,7 +262,9 @@ QString Hp75LoopWindow::newImage(int number, size_t medium, const QString& path)
     if (isSame(path, devices.doslink_output)) return tr("DOSLINK writes that file.");
     if (const auto why = qdq_hpil_new_image(path.toStdString(), medium); !why.empty())
         return asText(why);
-    drive = {drive.on, path.toStdString(), false};
+    drive = {drive.on, {}, false};
+    qdq_hpil_devices_set(app(), devices);  // the drive has to look at a medium of the same name
+    drive.image = path.toStdString();
     apply(devices, tr("HDRIVE%1 holds a new, empty %2: %3.")
                        .arg(number + 1)
                        .arg(asText(qdq_hpil_media()[medium]), path));
