@@ -6,6 +6,7 @@
 #include "engine/tables.h"
 #include "inspection/module_ram.h"
 #include "inspection/nut_ram.h"
+#include "programs/redisplay.h"
 
 namespace {
 
@@ -22,6 +23,15 @@ std::nullopt_t refuse(std::string& error, const char* reason) {
 
 bool only_digits_and_blanks(std::string_view text) {
     return text.find_first_not_of("0123456789abcdefABCDEF \t") == std::string_view::npos;
+}
+
+// X, ALPHA and the flags, which an HP-41 shows unless it is in program mode.
+bool is_shown(sim_handle& sim, int address) {
+    constexpr int x = 3, alpha = 5, alpha_end = 9, flags = 14;
+    constexpr uint64_t program_mode = 1 << 3;
+    const bool seen = address == x || (address >= alpha && address < alpha_end) || address == flags;
+    return sim.platform == platform_coconut && seen &&
+           !(sim_read_ram(sim, flags).value_or(program_mode) & program_mode);
 }
 
 // Eight words from an address on lie in the page.
@@ -76,12 +86,14 @@ bool qd_nut_ram_set(qdq_app& app, int address, std::string_view text, std::strin
         return false;
     };
     if (!qd_nut_ram_supported(app)) return fail("This calculator has no Nut RAM.");
-    if (!sim_read_ram(sim, address)) return fail("That register is not installed.");
+    const auto before = sim_read_ram(sim, address);
+    if (!before) return fail("That register is not installed.");
     const auto value = qd_nut_ram_parse(text, error);
     if (!value) return false;
     if (!sim_write_ram(sim, address, *value))
         return fail("The calculator's memory could not be written.");
     ++app.input.touched;
+    if (*before != *value && is_shown(sim, address)) qd_register_redisplay(app);
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "engine/lowpower/lowpower.h"
 #include "engine/record.h"
 #include "programs/debug_keys.h"
+#include "programs/hp41/rom_programs.h"
 #include "programs/program_memory.h"
 #include "programs/program_store.h"
 
@@ -43,6 +44,16 @@ std::string elapsed(const sim_handle& sim) {
 bool hit(const sim_handle& sim, const program_stepping& program) {
     return !sim.running && program.stop_decided && !program.breakpoints_suspended &&
            sim_program_breakpoint(sim, program.last_position) == program_mark::enabled;
+}
+
+std::optional<std::vector<qd_program_row>> rom_rows(sim_handle& sim, uint32_t program) {
+    auto lines = qd_hp41_rom_listing(sim, program);
+    if (!lines) return std::nullopt;
+    std::vector<qd_program_row> rows;
+    for (hp41_rom_line& line : *lines)
+        rows.push_back(
+            {static_cast<uint32_t>(rows.size()) + 1, std::move(line.text), std::move(line.codes)});
+    return rows;
 }
 
 }  // namespace
@@ -100,10 +111,13 @@ std::vector<qd_program_choice> qd_program_debug_catalog(qdq_app& app) {
     if (kind != program_kind::hp41 && kind != program_kind::hp95c) return choices;
     for (const program_entry& entry : qd_progmem_catalog(app))
         choices.push_back({static_cast<uint32_t>(choices.size()), entry.name});
+    for (hp41_rom_program& program : qd_hp41_rom_catalog(*app.machine.sim))
+        choices.push_back({program.id, std::move(program.name)});
     return choices;
 }
 
 std::optional<std::vector<qd_program_row>> qd_program_debug_rows(qdq_app& app, uint32_t program) {
+    if (program_position{program}.in_rom()) return rom_rows(*app.machine.sim, program);
     qd_editor_draft draft;
     std::string message;
     const program_store& store = store_of(qd_progmem_catalog_for(app));

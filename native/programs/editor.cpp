@@ -307,8 +307,38 @@ bool qd_editor::apply() {
     return true;
 }
 
+// A listing of several HP-41 programs leaves each with its own comments.
+void qd_editor::remember_hp41_notes() {
+    const auto& rows = draft().rows;
+    for (size_t first = 0, last = 0; first < rows.size(); first = last) {
+        last = std::find_if(rows.begin() + static_cast<long>(first), rows.end(), is_end) -
+               rows.begin();
+        last = std::min(last + 1, rows.size());
+        qd_program program;
+        program.model = model_;
+        program.steps.assign(rows.begin() + static_cast<long>(first),
+                             rows.begin() + static_cast<long>(last));
+        const std::string text = qd_progmem_listing(program);
+        const auto is_there = [&](int index) {
+            qd_editor_draft there;
+            std::string ignored;
+            return store().read(*app_, index, there, ignored) &&
+                   qd_progmem_listing(program_of(there)) == text;
+        };
+        int index = index_;
+        const bool alone = first == 0 && last == rows.size();
+        const int count = alone ? 0 : static_cast<int>(store().list(*app_).size());
+        for (int at = 0; at < count; ++at)
+            if (is_there(at)) index = at;
+        qd_listing_notes_save(*app_, model_, index, text, draft().notes, 0,
+                              static_cast<int>(first) + 1, static_cast<int>(last - first),
+                              first == 0, last == rows.size());
+    }
+}
+
 // Comments come back with the text that the calculator shows from now on.
 void qd_editor::remember_notes() {
+    if (kind_ == program_kind::hp41) return remember_hp41_notes();
     const auto& done = draft();
     const auto keep = [&](const std::vector<qd_program_step>& rows, char slot, bool whole) {
         qd_program program;

@@ -65,6 +65,7 @@ private:
     std::string opened_text() const;
     qd_program program_of(const qd_editor_draft&) const;
     void remember_notes();
+    void remember_hp41_notes();
 
     qdq_app* app_ = nullptr;
     std::string model_;

@@ -5,7 +5,9 @@
 #include "core/peripherals.h"
 #include "core/sockets.h"
 #include "engine/lowpower/lowpower.h"
+#include "engine/stepping.h"
 #include "programs/debug_keys.h"
+#include "programs/hp41/rom_programs.h"
 #include "programs/library.h"
 #include "programs/program_store.h"
 #include "programs/stored_notes.h"
@@ -28,6 +30,7 @@ unsigned capabilities(const qdq_app& app) {
 }  // namespace
 
 void plug_in_programs() {
+    sim_register_hp41_steps(qd_hp41_pointer_step, qd_hp41_rom_step);
     sockets().capabilities.push_back(capabilities);
     sockets().pressed_keys.push_back(qd_program_debug_key);
     sockets().tick_steps.push_back(qd_program_debug_continue);

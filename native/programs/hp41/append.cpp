@@ -14,13 +14,13 @@ bool refuse(std::string& message, std::string reason) {
     return false;
 }
 
-// Nulls between the last program and the .END., within its register, make room.
+// Nulls between the last program and the .END. make room.
 size_t write_position(const hp41_chain& chain) {
     size_t at = chain.code.size() - permanent_end_size;
     const size_t used = chain.last_is_open       ? chain.programs.back().used
                         : chain.programs.empty() ? 0
                                                  : chain.programs.back().end;
-    while (at % hp41_register_bytes != 0 && at > used && chain.code[at - 1] == 0) --at;
+    while (at > used && chain.code[at - 1] == 0) --at;
     return at;
 }
 
@@ -109,7 +109,7 @@ int hp41_registers_needed(const hp41_ram_image& ram, size_t bytes) {
     const auto without_gaps = static_cast<int>((bytes + 6) / hp41_register_bytes);
     const size_t own = chain.last_is_open ? own_end.size() : 0;
     const size_t size = whole_registers(write_position(chain) + own + bytes);
-    const auto exact = static_cast<int>((size - chain.code.size()) / hp41_register_bytes);
+    const int exact = static_cast<int>(size / hp41_register_bytes) - (ram.curtain() - ram.end());
     return std::max({without_gaps - free, exact - free, 0});
 }
 

@@ -1,0 +1,187 @@
+// Programs and dumps of an open HP-41, by hand and by file.
+#include <gtest/gtest.h>
+
+#include "../engine/minimal_definition.h"
+#include "../engine/module_writer.h"
+#include "../engine/registers.h"
+#include "../engine/temporary_file.h"
+#include "base/files.h"
+#include "core/app.h"
+#include "engine/memory.h"
+#include "engine/modules.h"
+#include "made_up_hp41.h"
+#include "programs/editor.h"
+#include "programs/hp41/files.h"
+#include "programs/hp41/memory.h"
+#include "programs/hp41/rom_programs.h"
+
+namespace {
+
+struct Hp41Memory : testing::Test {
+    void open(const hp41_ram_image& ram = fresh_hp41()) {
+        const temporary_file file(minimal_definition(minimal_platform_named("coconut"), "41cx"));
+        std::string error;
+        ASSERT_TRUE(machine_open(app.machine, file.path, error)) << error;
+        sim_stop(sim());
+        for (int address = 0; address < 0x200; ++address)
+            if (ram.has(address)) sim_write_ram(sim(), address, ram[address]);
+    }
+    sim_handle& sim() { return *app.machine.sim; }
+    std::string names() {
+        std::string text;
+        for (const auto& entry : qd_progmem_catalog(app))
+            text += entry.name + " " + std::to_string(entry.bytes) + "; ";
+        return text;
+    }
+    std::string all_memory() { return hp41_dump_text(sim()).value_or("none"); }
+
+    qdq_app app;
+    std::string message;
+};
+
+}  // namespace
+
+TEST_F(Hp41Memory, IsEditedInTheProgramWindow) {
+    open();
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0)) << editor.message;
+    EXPECT_TRUE(editor.draft().rows.empty());
+    ASSERT_TRUE(editor.import("LBL \"AREA\"\nX^2\nPI\n*\nEND\nLBL \"TWO\"\n2 ; both\nEND\n"))
+        << editor.message;
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "AREA 14; TWO 11; ");
+
+    ASSERT_TRUE(editor.open(app, 1));
+    EXPECT_NE(editor.text().find("2  ; both"), std::string::npos) << editor.text();
+    ASSERT_TRUE(editor.edit("insert", -1, "GTO 05")) << editor.message;
+    EXPECT_EQ(names(), "AREA 14; TWO 11; ") << "before Apply";
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "AREA 14; TWO 13; ");
+    EXPECT_EQ(editor.draft().rows[2].text, "GTO 05");
+
+    ASSERT_TRUE(editor.new_program("NEW")) << editor.message;
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "AREA 14; TWO 13; NEW 10; ");
+    EXPECT_EQ(editor.draft().rows[0].text, "LBL \"NEW\"") << "it is the one that is shown";
+    ASSERT_TRUE(editor.open(app, 0));
+    EXPECT_FALSE(editor.new_program("NEW") && editor.apply());
+    EXPECT_NE(editor.message.find("already in use"), std::string::npos) << editor.message;
+}
+
+TEST_F(Hp41Memory, IsLeftAloneWhileAProgramRuns) {
+    open();
+    set_registers(*sim().chips.front(), "s=2000");
+    const std::string before = all_memory();
+    EXPECT_FALSE(qd_hp41_import_raw_report(app, assembled("LBL \"AB\""), message));
+    EXPECT_NE(message.find("Stop the HP-41 user program"), std::string::npos) << message;
+    EXPECT_EQ(all_memory(), before);
+}
+
+TEST_F(Hp41Memory, GoesToRawFilesAndComesBack) {
+    open();
+    ASSERT_TRUE(qd_hp41_import_raw_report(
+        app, assembled("LBL \"AB\", 12, +, END\nLBL \"CD\", GTO 01, END"), message));
+    EXPECT_EQ(message, "Imported 2 programs.");
+    const std::string path = testing::TempDir() + "programs.raw";
+    ASSERT_TRUE(qd_hp41_export_raw(app, path));
+    open();
+    ASSERT_TRUE(qd_hp41_import_raw_file_report(app, path, message)) << message;
+    EXPECT_EQ(names(), "AB 12; CD 11; ");
+
+    const struct {
+        const char* name;
+        std::string bytes;
+        const char* message;
+    } files[]{
+        {"listing.TXT", "01 LBL \"EF\"\n02 PI\n", "Imported 1 program."},
+        {"none.raw", "@@@", "The file contains no usable HP-41 program."},
+        {"long.raw", std::string(2000, '@') + "\xC0\x00\x0D" + std::string(),
+         "The file contains no usable HP-41 program."},
+        {"large.raw", std::string(2500, '@') + std::string("\xC0\x00\x0D", 3),
+         "Not enough program memory: 61 more register(s) needed."},
+    };
+    for (const auto& file : files) {
+        const std::string at = testing::TempDir() + file.name;
+        std::ofstream(at, std::ios::binary) << file.bytes;
+        qd_hp41_import_raw_file_report(app, at, message);
+        EXPECT_EQ(message, file.message) << file.name;
+    }
+}
+
+TEST_F(Hp41Memory, GoesToADumpAndComesBack) {
+    open();
+    set_registers(*sim().chips.front(), "a=123 g=5 s=21");
+    const std::string before = all_memory();
+    EXPECT_EQ(before.substr(0, 5), "DM41\n");
+    open(fresh_hp41(100));
+    ASSERT_NE(all_memory(), before);
+    ASSERT_TRUE(qd_hp41_import_dump(app, before, message)) << message;
+    EXPECT_EQ(all_memory(), before);
+    EXPECT_EQ(sim_register(*sim().chips.front(), "awake"), 0u);
+
+    const std::string cpu = before.substr(before.find("A: "));
+    for (const std::string& damaged : {
+             std::string("DM42\n") + cpu,
+             "DM41\n" + cpu.substr(0, cpu.find("G: ")),
+             "DM41\n" + cpu + "A: 00000000000000\n",
+             "DM41\n0c0  00000000000000  00000000000000  00000000000000\n" + cpu,
+             "DM41\n3fd  00000000000000  00000000000000  00000000000000  00000000000000\n" + cpu,
+             "DM41\n0c0  0x000000000000  00000000000000  00000000000000  00000000000000\n" + cpu,
+         }) {
+        message.clear();
+        EXPECT_FALSE(qd_hp41_import_dump(app, damaged, message)) << damaged;
+        EXPECT_NE(message, "");
+        EXPECT_EQ(all_memory(), before);
+    }
+}
+
+TEST_F(Hp41Memory, TellsTheLineAtThePointer) {
+    open();
+    ASSERT_TRUE(
+        qd_hp41_import_raw_report(app, assembled("LBL \"AB\", END\n12, RCL 55, +, END"), message));
+    const auto at = [&](int position, bool exact) {
+        auto ram = *hp41_memory(app);
+        ram.set_pointer(position);
+        sim_write_ram(sim(), 12, ram[12]);
+        return qd_hp41_pointer_step(sim(), exact);
+    };
+    constexpr int second = 9;  // begins there
+    EXPECT_EQ(at(second, true), (program_position{1, 1}));
+    EXPECT_EQ(at(second + 2, true), (program_position{1, 2}));
+    EXPECT_EQ(at(second + 3, true), program_position{});
+    EXPECT_EQ(at(second + 3, false), (program_position{1, 2}));
+}
+
+TEST_F(Hp41Memory, HasProgramsInModules) {
+    open();
+    written_module file;
+    file.with("A");
+    auto& page = file.pages[0];
+    page.empty = true;
+    page.words = {{0, 9}, {1, 2}, {2, 0x000}, {3, 0x90}, {4, 0x201}, {5, 0x00}};
+    size_t address = 0x100;
+    for (const int word : {0x1C0, 0x00, 0xF4, 0x00, 0x47, 0x4F, 0x4F, 0x172, 0x111, 0x12, 0x190,
+                           0x37, 0x1C0, 0x00, 0x2F})
+        page.words[address++] = word;
+    std::string error;
+    ASSERT_TRUE(sim_install_module(sim(), file.write("rom-programs.mod"), 2, false, error))
+        << error;
+    const auto programs = qd_hp41_rom_catalog(sim());
+    ASSERT_EQ(programs.size(), 1u);
+    EXPECT_EQ(programs[0].name, "GOO");
+    EXPECT_EQ(programs[0].id, 0x1A100u);
+    std::string text;
+    const auto lines = qd_hp41_rom_listing(sim(), programs[0].id);
+    ASSERT_TRUE(lines);
+    for (const auto& line : *lines) text += line.text + " | " + line.codes + "\n";
+    EXPECT_EQ(text,
+              "LBL \"GOO\" | C0 00 F4 00 47 4F 4F\nPI | 72\n12 | 11 12\nRCL 55 | 90 37\n"
+              ".END. | C0 00 2F\n");
+    EXPECT_FALSE(qd_hp41_rom_listing(sim(), 0x1A101));
+
+    sim_write_ram(sim(), 12, 0xA10A);
+    EXPECT_EQ(qd_hp41_rom_step(sim(), true), (program_position{0x1A100, 4}));
+    sim_write_ram(sim(), 12, 0xA10B);
+    EXPECT_EQ(qd_hp41_rom_step(sim(), true), program_position{});
+    EXPECT_EQ(qd_hp41_rom_step(sim(), false), (program_position{0x1A100, 4}));
+}
