@@ -52,7 +52,7 @@ TEST_F(Hp41Memory, IsEditedInTheProgramWindow) {
     EXPECT_EQ(names(), "AREA 14; TWO 11; ");
 
     ASSERT_TRUE(editor.open(app, 1));
-    EXPECT_NE(editor.text().find("2  ; both"), std::string::npos) << editor.text();
+    EXPECT_NE(editor.text().find("2  # both"), std::string::npos) << editor.text();
     ASSERT_TRUE(editor.edit("insert", -1, "GTO 05")) << editor.message;
     EXPECT_EQ(names(), "AREA 14; TWO 11; ") << "before Apply";
     ASSERT_TRUE(editor.apply()) << editor.message;
