@@ -53,6 +53,9 @@ public:
     explicit follower(const program_flow& program)
         : flow(program),
           in_r0(selects_through_r0(program.model)),
+          counter(in_r0                   ? 0
+                  : program.model == "65" ? 8
+                                          : register_index::i),
           before(program.size()),
           changes(program.size()),
           entered(program.size()) {
@@ -121,7 +124,7 @@ private:
     }
 
     bool counts(std::string_view name) const {
-        return has_word(in_r0 ? "ISZ DSZ" : "ISZI DSZI ISGI DSEI", name);
+        return has_word(in_r0 ? "ISZ DSZ" : "ISZI DSZI ISGI DSEI DSZ:SKIP2", name);
     }
 
     void pass_counter(const source_command& command, counter_value now) {
@@ -147,11 +150,10 @@ private:
 
     counter_value changed_by(int i, const counter_value& now) const {
         const std::string& name = flow[i].name;
-        const int index = in_r0 ? 0 : register_index::i;
         const register_command on = numbered_operand(name);
         if (name == "CLREG") return exactly(0);
         if (name == "P<>S") return in_r0 ? ANYTHING : now;
-        if (on.index != index || on.operation.starts_with("RCL")) {
+        if (on.index != counter || on.operation.starts_with("RCL")) {
             // What (I) stores can be the register itself.
             const bool selected = name.find("(I)") != name.npos && !name.starts_with("RCL");
             const bool itself = in_r0 ? now.low <= 0 : now.high >= 20;
@@ -190,6 +192,7 @@ private:
 
     const program_flow& flow;
     bool in_r0;
+    int counter;  // the register that counts
     std::vector<counter_value> before;
     std::vector<int> changes, open;
     std::vector<bool> entered;  // by more than the command before

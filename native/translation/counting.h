@@ -1,4 +1,5 @@
-// What is in the register that counts and selects, I or R0, as far as the program itself says it.
+// What is in the register that counts and selects, as far as the program itself says it: I, R0 of
+// the HP-19C and HP-29C, R8 of the HP-65.
 #pragma once
 
 #include <vector>

@@ -26,6 +26,7 @@ public:
             }
             made.places = std::move(labels.places);
             defined = std::move(labels.defined);
+            made.new_labels = !defined.empty();
         }
         measure(numbers);
         const int capacity = program_capacity(model);

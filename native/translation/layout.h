@@ -14,6 +14,7 @@ struct laid_out {
     std::vector<qd_program_step> steps;
     std::map<int, std::string> places;  // what GTO takes to get there: a label, or a step's number
     std::map<int, int> positions;       // the step that stands there, from 1
+    bool new_labels = false;
 };
 
 // Every place that a jump leads to must be marked in the sequence. `entries` are places that get a

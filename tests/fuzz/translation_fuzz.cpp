@@ -22,7 +22,7 @@
 namespace {
 
 const std::vector<std::string_view> SOURCES =
-    words("25 33e 38c 55 10c 12c 19c 29c 67 97 95c 34c 11c 15c 16c");
+    words("25 33e 38c 55 10c 12c 19c 29c 67 97 95c 34c 11c 15c 16c 65");
 const std::vector<std::string_view> TARGETS =
     words("25 33e 38c 55 10c 12c 19c 29c 67 97 95c 34c 11c 15c 16c 41cx");
 
@@ -234,7 +234,7 @@ int main(int count, char** arguments) {
     std::map<std::string, int> reasons, examples;
     const auto must_arrive = [](std::string_view from, std::string_view to) {
         return has_word(from == "12c" || from == "38c" ? "12c 38c"
-                        : has_word("25 33e 55 10c 95c 19c 29c 67 97 34c 11c 15c", from)
+                        : has_word("25 33e 55 10c 95c 19c 29c 67 97 34c 11c 15c 65", from)
                             ? "67 97 19c 29c 95c 34c 11c 15c 41cx"
                             : "",
                         to);

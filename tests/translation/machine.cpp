@@ -99,6 +99,13 @@ void machine::key(std::string_view number) {
     end_entry();
     for (const char c : number) entry_key(c == '-' ? "chs" : c == 'e' ? "eex" : std::string(1, c));
     if (name == "67" || name == "97") flags[3] = true;
+    if (name == "41cx") flags[22] = true;
+}
+
+void machine::clear_x() {
+    end_entry();
+    x = {};
+    lift = false;
 }
 
 void machine::push(decimal value) {
@@ -281,7 +288,10 @@ int machine::selected_by_i(bool for_label) {
 }
 
 int machine::register_number(const machine_step& step) {
-    if (!step.indirect) return step.operand;
+    if (!step.indirect) {
+        touched[step.operand] = true;
+        return step.operand;
+    }
     if (name == "41cx") {
         const int n = static_cast<int>(std::fabs(registers[step.operand].whole().value()));
         return n < 128 ? n : -1;
@@ -551,6 +561,10 @@ struct step_functions {
             if (found < 0 && m.name == "65" && what == "gto") {
                 if (!m.returns.empty()) return m.return_from_call(), true;
                 found = 0;
+            }
+            if (found < 0 && m.name == "65") {  // nothing is called, and a subroutine ends
+                if (!m.returns.empty()) m.return_from_call();
+                return true;
             }
             what == "gto" ? m.jump(found) : m.call(found);
             return true;

@@ -63,6 +63,7 @@ public:
     std::array<decimal, 128> registers{};
     std::array<bool, 64> flags{};
     std::array<bool, 128> selected{};  // registers that I has selected
+    std::array<bool, 128> touched{};   // by their own numbers
     bool lift = true;
     bool banks_exchanged = false;  // by P<>S
     // Whether pauses, printing and clearing turn the stack lift on. Prove with both: the manuals do
@@ -76,6 +77,8 @@ public:
     bool start(std::string_view label);  // "A", "e", "3", ".3", or a step's number with "@"
     bool start_at_label(int number);     // of the HP-41
     void key(std::string_view number);   // as a user keys it at a stop: "12.5"
+    void clear_x();
+    bool shows_its_number() const { return name == "65" && !entry.empty(); }  // keyed by a program
     event run(int limit = 20000);        // until something can be seen
 
     // "4", ".4", "A", "I" or "S4"; on the HP-41 a number.

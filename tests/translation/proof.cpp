@@ -38,6 +38,7 @@ struct survey {
     std::set<int> registers, flags, labels;
     std::set<int> named;  // registers, apart from those that only I can select
     bool statistics = false, banks = false;
+    bool counts = false;  // as the HP-65, which never ends with fractions
 
     survey(const machine& source, const qd_program& program) {
         const bool topcat = program.model == "67" || program.model == "97";
@@ -50,6 +51,7 @@ struct survey {
             const std::string& what = step.what;
             if (has_word("sto rcl x<>reg isz dsz isg dse", what)) note(step, topcat);
             banks |= what == "p<>s";
+            counts |= what == "dsz65";
             if (what == "dsz65") registers.insert(8), named.insert(8);
             if (has_word("sum+ sum- clsum mean sdev lr yhat xhat corr yhat,r xhat,r rclsum",
                          what)) {
@@ -59,7 +61,7 @@ struct survey {
             }
             if (what == "sf" || what == "cf" || what == "fs?" || what == "fc?")
                 flags.insert(step.operand);
-            if (what != "lbl") continue;
+            if (what != "lbl" || step.operand < 0) continue;
             labels.insert(step.operand);
             letters |= step.operand >= 10 && step.operand < 20;
         }
@@ -94,6 +96,8 @@ struct places {
     std::function<bool(machine&, const std::string&)> start;  // "": at the top
     // As the translation says in its notes: behind the end, and at the labels of loops.
     bool ends_differ = false, loops_differ = false;
+    bool clear_first = false;        // as a note asks for
+    bool only_touched = false;       // what no path reaches is left out
     std::vector<std::string> steps;  // by whose numbers the source can be started, too
 };
 
@@ -143,7 +147,8 @@ public:
             result.difference = compare();
             if (at.ends_differ && seen.why != "R/S") break;
             if (random() % 2) {
-                const char* key = NUMBERS[random() % std::size(NUMBERS)];
+                const char* key = uses.counts ? "4" : NUMBERS[random() % std::size(NUMBERS)];
+                if (at.clear_first && source.shows_its_number()) target.clear_x();
                 source.key(key);
                 target.key(key);
             }
@@ -153,6 +158,7 @@ public:
 
 private:
     decimal number() {
+        if (uses.counts) return static_cast<int>(random() % 9) + 1;
         static constexpr int SCALE[] = {1, 10, 100, 1000};
         const int value = static_cast<int>(random() % 2000) - 400;
         return random() % 3 ? decimal(value / 100) : decimal(value) / SCALE[random() % 4];
@@ -199,7 +205,9 @@ private:
             const bool banked = index < 10 || index >= machine_register::secondary;
             if (banked && source.banks_exchanged != target.banks_exchanged) continue;
             const std::string name = at.memory(index);
-            if (name.empty() || (!uses.named.contains(index) && !source.selected[index])) continue;
+            if (name.empty() || (!uses.named.contains(index) && !source.selected[index]) ||
+                (at.only_touched && !source.touched[index]))
+                continue;
             const decimal a = source.memory(register_text(index)), b = target.memory(name);
             if (!same_value(a, b)) return differs("R" + register_text(index), a, b);
         }
@@ -280,6 +288,8 @@ qd_program laid_out_behind(std::string_view model, const command_sequence& subst
 proof prove_same(const qd_program& source, const qd_program& translation, unsigned seed) {
     const translation_marks& marks = translation.translation;
     places at;
+    at.only_touched = source.model == "65";
+    at.clear_first = translation.warning.find("press CLX") != std::string::npos;
     at.ends_differ = translation.warning.find("after the program ends") != std::string::npos;
     at.loops_differ = translation.warning.find("Start the program at") != std::string::npos;
     at.memory = [&](int index) -> std::string {
@@ -298,11 +308,13 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
         return index < 26 || topcat ? register_text(index) : "";
     };
     at.flag = [&](machine& m, int flag) {
+        if (source.model == "65" && flag == 2) flag = 0;  // as others clear flag 2 by a test
         if (flag < 3 && !marks.flag_registers[flag].empty())
             return !m.memory(marks.flag_registers[flag]).zero();
         return static_cast<bool>(m.flags[flag]);
     };
     at.set_flag = [&](machine& m, int flag, bool set) {
+        if (source.model == "65" && flag == 2) flag = 0;
         if (flag < 3 && !marks.flag_registers[flag].empty())
             m.memory(marks.flag_registers[flag]) = set ? 1 : 0;
         else
@@ -328,6 +340,7 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
 
 proof prove_same(const qd_program& source, const hp41_program& translation, unsigned seed) {
     places at;
+    at.only_touched = source.model == "65";
     at.ends_differ = translation.notes.find("after the program ends") != std::string::npos;
     at.loops_differ = translation.notes.find("Start the program at") != std::string::npos;
     at.memory = [&](int index) -> std::string {
@@ -336,8 +349,9 @@ proof prove_same(const qd_program& source, const hp41_program& translation, unsi
             if (i != index && translation.places[i] == place) return "";  // another one took it
         return place < 0 ? "" : std::to_string(place);
     };
-    at.flag = [](machine& m, int flag) { return static_cast<bool>(m.flags[flag]); };
-    at.set_flag = [](machine& m, int flag, bool set) { m.flags[flag] = set; };
+    const auto place = [&](int flag) { return source.model == "65" && flag == 2 ? 0 : flag; };
+    at.flag = [&](machine& m, int flag) { return static_cast<bool>(m.flags[place(flag)]); };
+    at.set_flag = [&](machine& m, int flag, bool set) { m.flags[place(flag)] = set; };
     at.start = [](machine& m, const std::string& label) {
         if (label.empty()) {
             m.start(0);

@@ -52,6 +52,15 @@ const std::vector<sample> SAMPLES = {
      "LBLA STO1 GSB1 RCL1 + RTN LBL1 2 * GSB2 1 + RTN LBL2 GSB3 SQRT RTN LBL3 ABS GSB4 2 + RTN "
      "LBL4 X^2 RTN",
      LABELLED},
+    {"Fence", "65",
+     "LBLA STO1 SF1 RTN LBLB STO2 FS?1:SKIP2 GTO1 RCL2 RCL1 * RTN LBL1 RCL1 + 2 * CF1 RTN "
+     "LBLC CF1 CF2 CLREG RTN LBLD FC?2:SKIP2 SF2 NOP RCL1 RTN",
+     LABELLED},
+    {"Powers", "65",
+     "LBLA INT ABS 5 X<=Y?:SKIP2 X<>Y NOP STO8 1 STO1 LBL1 2 STO*1 DSZ:SKIP2 GTO1 RCL1 RTN",
+     LABELLED},
+    // The false test goes on with the second key of the sine, which is a 4 by itself.
+    {"Skip into a command", "65", "LBLA STO1 2 X>Y?:SKIP2 1 SIN + R/S 3 R/S X<>Y RTN", LABELLED},
     {"Mean and deviation", "11c", "LBLA SIGMA+ RTN LBLB MEAN RTN LBLC STDDEV RTN LBLD CLSIGMA RTN",
      "67 97 34c 15c"},
     {"Loan", "12c", "PV CLX 12 * N R/S 12 / INTEREST 0 FV PMT R/S CHS RCLN * RCLPV - GTO@0",

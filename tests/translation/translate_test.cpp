@@ -47,7 +47,7 @@ TEST(Library, RunsOnOtherCalculators) {
         std::string error;
         const auto source = qd_program_read_file(file.path(), "", error);
         ASSERT_TRUE(source) << error;
-        if (source->model == "65") continue;
+
         const bool business = source->model == "12c" || source->model == "38e";
         for (const std::string_view target : words(business ? "12c 38c" : "67 29c 95c 34c 15c")) {
             if (target == source->model) continue;

@@ -114,6 +114,8 @@ std::vector<catalog_command> hp41_commands(bool printer) {
         made.add("F" + name + "?:CLEARS", {"aa", hex(digit)});
     }
     made.add("SIGMAREG14", {"99", "0e"});
+    made.add("CF:22", {"a9", "16"});  // set by who keys a number
+    made.add("F:22?", {"ac", "16"});
     add_registers(made);
     add_labels(made);
     if (printer) {

@@ -150,6 +150,7 @@ bool command_writer::write_function() {
         const int digits = fixed_digits(displays[at]);
         return settled(digits >= 0 && use_recipe(plan_rounding(site(), digits)));
     }
-    made.clears = name == "CLSTK";
-    return settled(use_recipe(plan_arithmetic(site(), name)));
+    settled(use_recipe(plan_arithmetic(site(), name)));
+    if (name == "CLSTK") made.recipe = false;  // below zeros nobody notices a push
+    return true;
 }

@@ -34,6 +34,8 @@ public:
 
     // Commands that do not branch.
     written_command write(int index);
+    // A stop of the HP-65 behind a number: what the user keys there takes its place.
+    written_command write_prompt(int index);
 
     std::array<int, 4> flag_registers = {-1, -1, -1, -1};
     std::vector<std::string> notes;  // for the user

@@ -31,7 +31,17 @@ public:
         homes.target_selector = target_r0 ? 0 : register_index::i;
         source_model = program.model;
         if (usage.indirect) find_selected(flow);
-        if (usage.exchanges_banks && !catalog.has("P<>S")) pair_banks();
+        const std::vector<counter_value> values =
+            source_model == "65" ? counter_values(flow) : std::vector<counter_value>();
+        // A counter with a fraction never comes to an end on the HP-65.
+        const bool counts_alike = catalog.has(target_r0 ? "DSZ" : "DSZI");
+        for (size_t i = 0; i < values.size(); i++) {
+            if (flow.commands[i].name != "DSZ:SKIP2") continue;
+            const counter_value& value = values[i];
+            whole_counter = counts_alike ? !value.known() || value.fraction == 0
+                                         : value.whole() && value.low >= 1;
+            if (!whole_counter) break;
+        }
     }
 
     std::optional<register_homes> run(translation_report& report) {
@@ -107,8 +117,19 @@ private:
         return true;
     }
 
+    // R8 may count elsewhere as long as it holds whole numbers, for which all calculators count
+    // alike.
+    bool place_hp65_counter() {
+        const int home = homes.target_selector;
+        const bool plain = !(usage.access[8] & ~(register_access::store | register_access::recall));
+        if (whole_counter && plain && !uses(home) && can_address(catalog, usage.access[8], home))
+            put(8, home);
+        return true;
+    }
+
     // I and the R0 of the HP-19C and HP-29C select registers and labels, and count.
     bool place_selector() {
+        if (source_model == "65") return place_hp65_counter();
         const bool selects = usage.indirect || usage.indirect_branch;
         if (!selects && !usage.counters && !usage.indirect_counters) return true;
         const int index = homes.source_selector, home = homes.target_selector;
@@ -202,8 +223,9 @@ private:
     const register_layout *from, *to;
     bool source_r0 = false, target_r0 = false;
     register_set settled = 0;
-    register_set selected = 0;  // numbers that I can have
-    bool any_selected = false;  // nobody knows them
+    register_set selected = 0;   // numbers that I can have
+    bool any_selected = false;   // nobody knows them
+    bool whole_counter = false;  // of the HP-65
     std::string source_model;
     register_homes homes;
     translation_report* refused = nullptr;

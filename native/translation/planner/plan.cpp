@@ -83,8 +83,8 @@ private:
                     more = written[flow[i].next] = true;
         }
         const int last = flow.size() - 1;
-        const bool alike =
-            ends_alike(flow, runs, last, model) || (options.plain_ends && !runs.called[last]);
+        const bool stops = !runs.called[last] && flow[last].kind != command_kind::jump;
+        const bool alike = ends_alike(flow, runs, last, model) || (options.plain_ends && stops);
         natural_end = written[last] && flow[last].implied() && alike ? last : nowhere;
     }
 
@@ -133,7 +133,12 @@ private:
             const bool plain = command.kind == command_kind::plain ||
                                (command.kind == command_kind::label && !numbers &&
                                 labels.insert(command.name).second);
-            pieces.push_back(written[i] && plain ? writer.write(i) : written_command(catalog));
+            const bool prompt = source.model == "65" && command.kind == command_kind::stop &&
+                                command.name == "R/S" && states[i] & entry_state::goes_on;
+            pieces.push_back(!written[i] ? written_command(catalog)
+                             : plain     ? writer.write(i)
+                             : prompt    ? writer.write_prompt(i)
+                                         : written_command(catalog));
             if (!pieces[i].refused.empty()) {
                 refuse(report, refusal::missing_command, command.step, pieces[i].refused);
                 return false;
@@ -288,6 +293,10 @@ private:
     // True: nothing more is to be written.
     bool write_stop(int i) {
         const int next = flow[i].next;
+        if (!pieces[i].commands.empty()) {
+            out.add(pieces[i].commands);
+            return false;
+        }
         if (next == 0 && facts.end == past_end::stop_to_top) {
             out.jump(flow.size());
             return true;
@@ -493,10 +502,26 @@ private:
                                      label == any_label ? format_text("%02d", step) : label});
             if (source.model == "95c") marks.slot_labels[label[0] - 'A'] = now;
         }
+        if (source.model == "65" && homes.map[8] == register_index::i)
+            notes.emplace_back("HP-65 register R8 moved to index register I for DSZ.");
         for (const std::string& note : notes) add_note(program.warning, note);
         report.code = 0;
+        report.converted = restructured(made);
         report.warning = program.warning;
         return written_listing{std::move(program), homes.map};
+    }
+
+    // It has branches or labels of its own, and so must have the memory for itself.
+    bool restructured(const laid_out& made) const {
+        if (made.new_labels || (numbers && !qd_program_step_targets(source.model))) return true;
+        const auto is_jump = [](const sequence_item& item) {
+            return item.what == sequence_item::kind::jump;
+        };
+        const auto jumps = [](const source_command& command) {
+            return command.kind == command_kind::jump && command.width > 0;
+        };
+        return std::count_if(out.items().begin(), out.items().end(), is_jump) >
+               std::count_if(flow.commands.begin(), flow.commands.end(), jumps);
     }
 
     static void add_note(std::string& text, const std::string& note) {

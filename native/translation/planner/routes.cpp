@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "translation/banks.h"
 #include "translation/catalog.h"
+#include "translation/hp65/flow.h"
 #include "translation/inlining.h"
 #include "translation/models.h"
 #include "translation/names.h"
@@ -28,9 +29,8 @@ void number_slots(program_flow& flow) {
 }
 
 // The commands of the program, with no more calls within each other than the target returns from.
-std::optional<program_flow> fitted_flow(const qd_program& source, std::string_view target_model,
+std::optional<program_flow> fitted_flow(program_flow flow, std::string_view target_model,
                                         translation_report& report) {
-    program_flow flow = describe_flow(source);
     if (const auto unnamed = first_unnamed(flow)) {
         const source_command& command = flow[*unnamed];
         return refuse(
@@ -44,23 +44,33 @@ std::optional<program_flow> fitted_flow(const qd_program& source, std::string_vi
     if (!catalog_of(target_model).has("P<>S")) {
         if (const auto separate = separate_banks(flow))
             flow = *separate;
-        else if (calls > facts_of(source.model)->calls)
+        else if (calls > facts_of(flow.model)->calls)
             flow = share_exchange(flow);
     }
     if (!has_calls(flow)) return flow;
     flow = copy_shared_numbers(flow, true);
     if (calls == 0) return inline_calls(flow, report);
-    if (calls < facts_of(source.model)->calls) return fit_call_stack(flow, calls, report);
+    if (calls < facts_of(flow.model)->calls) return fit_call_stack(flow, calls, report);
     return flow;
 }
 
 }  // namespace
 
-// First as exactly as it goes. Where that takes too many steps or labels, what few will miss goes.
 std::optional<written_listing> translate_listing(const qd_program& source,
                                                  std::string_view target_model,
                                                  translation_report& report) {
-    auto flow = fitted_flow(source, target_model, report);
+    if (source.model != "65")
+        return translate_flow(source, describe_flow(source), target_model, report);
+    auto flow = hp65_flow(source, hp65_options_of(source), report);
+    if (!flow) return {};
+    return translate_flow(source, std::move(*flow), target_model, report);
+}
+
+// First as exactly as it goes. Where that takes too many steps or labels, what few will miss goes.
+std::optional<written_listing> translate_flow(const qd_program& source, program_flow described,
+                                              std::string_view target_model,
+                                              translation_report& report) {
+    auto flow = fitted_flow(std::move(described), target_model, report);
     if (!flow) return {};
     const auto attempt = [&](translation_report& told) -> std::optional<written_listing> {
         for (const plan_options& options :

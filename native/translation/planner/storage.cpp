@@ -75,9 +75,10 @@ bool command_writer::write_clearing() {
 // the same to small whole numbers.
 bool command_writer::write_counter() {
     const bool selected = has_word("ISZ(I) DSZ(I)", name) && command->selected >= 0;
-    if (!selected && !has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name)) return false;
+    const bool classic = name == "DSZ:SKIP2";
+    if (!selected && !classic && !has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name)) return false;
     const bool up = name[0] == 'I', at_zero = name[2] == 'Z';
-    const int home = homes.map[selected ? command->selected : homes.source_selector];
+    const int home = homes.map[selected ? command->selected : classic ? 8 : homes.source_selector];
     const std::string operand = homes.target_selector == 0 ? "" : "I";
     const std::string same = std::string(name.substr(0, 3)) + operand;
     const bool there = !selected && home == homes.target_selector;
@@ -92,13 +93,37 @@ bool command_writer::write_counter() {
         // It always skips then.
         if (up && at_zero && value.low >= 0 && use(other + " ENTER")) return true;
     }
-    counter_rule rule = {.counter = home, .up = up, .whole = value.whole()};
+    counter_rule rule = {.counter = home, .up = up, .whole = value.whole(), .classic = classic};
     if (!at_zero) {
         if (!value.known()) return settled(false);
         rule.end = value.fraction / 100;
         if (value.fraction % 100) rule.step = value.fraction % 100;
     }
     return settled(use_recipe(plan_counter(site(), rule)));
+}
+
+// The target must know whether a number was keyed, and then leaves out the one before.
+written_command command_writer::write_prompt(int index) {
+    at = index;
+    command = &flow[index];
+    made = written_command(catalog);
+    const char* clear = to_topcat ? "CF3" : "CF:22";
+    const char* keyed = to_topcat ? "F3?" : "F:22?";
+    if (!catalog.has(clear) || !catalog.has(keyed)) {
+        notes.emplace_back(
+            "Where the program stops behind a number of its own, press CLX before you key "
+            "another.");
+        use("R/S");
+        return made;
+    }
+    free_registers free(catalog, homes.taken, homes.limit);
+    const int t = free.take();
+    command_sequence written(catalog);
+    const int end = written.new_place();
+    written.add("RUP").add("STO", t).add("RDOWN").add(clear).add("R/S").jump_unless(keyed, end);
+    written.add("X<>Y CLX").add("RCL", t).add("RDOWN").mark(end);
+    if (!use_recipe(finished(written))) settled(false);
+    return made;
 }
 
 // Flags 2 and 3 of the HP-67 and HP-97 are cleared by a test, so nobody else's flag goes there.

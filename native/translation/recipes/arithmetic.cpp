@@ -50,7 +50,7 @@ public:
         if (live(stack_mask::last_x)) {
             const int result = take();
             const char* harmless = "SIN";
-            for (const char* name : {"INT", "ABS", "FRAC"})
+            for (const char* name : {"H->H.MS", "INT", "ABS", "FRAC"})
                 if (site.target.has(name)) harmless = name;
             add("STO", result).put(x).add(harmless).put(result);
         }
@@ -92,6 +92,13 @@ substitute magnitude(function_writer w) {
     const int done = w.sequence().new_place();
     w.ask("X<0?", done);
     w.add("CHS").sequence().mark(done);
+    return w.finish();
+}
+
+// Functions that do it together, though the last of them alone says what LAST X is.
+substitute in_a_row(function_writer w, std::string_view functions) {
+    w.begin();
+    w.add(functions);
     return w.finish();
 }
 
@@ -137,6 +144,9 @@ substitute plan_arithmetic(const substitute_site& site, std::string_view name) {
     const function_writer w(site);
     command_sequence plain(site.target);
     if (name == "X^2") return square(w);
+    if (name == "H->H.MS:RAD") return in_a_row(w, "D<-R H->H.MS");
+    if (name == "H<-H.MS:RAD") return in_a_row(w, "H<-H.MS D->R");
+    if (name == "H.MS-" && site.target.has("H.MS+")) return in_a_row(w, "CHS H.MS+");
     if (name == "ABS") return magnitude(w);
     if (name == "FACT") return factorial(w);
     if (name == "D->R") return scaled(w, "PI", "1 8 0");

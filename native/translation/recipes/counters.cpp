@@ -36,6 +36,21 @@ substitute plan_counter(const substitute_site& site, const counter_rule& rule) {
 
     made.add("STO", x);
     if (!plain) made.add("X<>Y").add("STO", y);
+    const int leave = made.new_place();
+    const bool guarded = rule.classic && !rule.whole;
+    if (guarded) {
+        const int other = made.new_place(), count = made.new_place();
+        made.add("CLX").add("RCL", rule.counter);
+        ask("X=0?", other);
+        const int above = made.new_place();
+        made.jump(count).mark(other);
+        ask("X<0?", above);
+        made.add("CHS").mark(above).add("X<>Y CLX 1");
+        ask("X<=Y?", leave);
+        made.add("CLX 1 EEX 1 0");
+        ask("X>Y?", leave);
+        made.mark(count);
+    }
     if (!directly) made.add("CLX").add("RCL", rule.counter).add("STO", work);
     made.add("CLX").add(keys(rule.step)).add(rule.up ? "STO+" : "STO-", work);
     made.add("CLX").add("RCL", work);
@@ -44,7 +59,7 @@ substitute plan_counter(const substitute_site& site, const counter_rule& rule) {
         if (!plain) made.add("X<>Y CLX").add("RCL", y).add("X<>Y");
         made.add("CLX").add("RCL", x);
     };
-    if (plain) {
+    if (plain || guarded) {
         ask("X!=0?", skips);
     } else if (rule.end >= 0) {
         made.add("X<>Y CLX").add(keys(rule.end + 1));
@@ -58,6 +73,7 @@ substitute plan_counter(const substitute_site& site, const counter_rule& rule) {
         ask("X>=Y?", skips);
         made.mark(on);
     }
+    made.mark(leave);
     restore();
     made.jump(end).mark(skips);
     restore();

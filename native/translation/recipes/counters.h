@@ -10,5 +10,7 @@ struct counter_rule {
     // Skips when the integer part is zero; or, with an end, as ISG and DSE do.
     bool whole = false;  // the counter has no fraction
     int end = -1;
+    // As the HP-65 counts: it leaves what is below 1 or above 1E10 alone, but not zero.
+    bool classic = false;
 };
 substitute plan_counter(const substitute_site& site, const counter_rule& rule);
