@@ -11,7 +11,7 @@ using namespace entry_state;
 constexpr std::string_view TURNS_OFF = "ENTER CLX SIGMA+ SIGMA-";
 constexpr std::string_view LEAVES = "NOP DEG RAD GRD SPACE SPACE:NO-PRINT RTN R/S";
 // Of these the manuals do not say it for every model.
-constexpr std::string_view PERHAPS = "PSE PRTX -X- PRTSTK STK CLREG CL.R CLSIGMA CLSTK PRTREG";
+constexpr std::string_view PERHAPS = "PSE PRTX -X- PRTSTK STK PRTREG";
 
 bool starts(std::string_view name, std::initializer_list<std::string_view> with) {
     for (const std::string_view start : with)

@@ -367,6 +367,7 @@ void machine::statistics(const machine_step& step) {
         for (const int index : sums)
             if (index >= 0) registers[index] = {};
         if (row->clear_sums_clears_stack) x = y = z = t = {};
+        lift = true;
         return;
     }
     if (what == "sum+" || what == "sum-") {
@@ -645,7 +646,7 @@ struct step_functions {
                        : topcat       ? machine_register::secondary
                                       : static_cast<int>(m.registers.size());
         std::fill(m.registers.begin() + from, m.registers.begin() + to, decimal());
-        return neutral(false), true;
+        return neutral(), true;
     }
 
     bool stack() {
@@ -702,6 +703,8 @@ struct step_functions {
         }
         if (what != "->p" && what != "->r") return false;
         const long double circle = full_circle(m.angle) / (2 * pi), a = x.value(), b = y.value();
+        if (what == "->r" && std::fabs(b) > 1e6L)
+            return m.fail(event_kind::unsupported, "an angle without precise digits"), true;
         if (what == "->p") {
             m.replace_x(decimal::of(std::hypot(a, b)));
             m.y = decimal::of(std::atan2(b, a) * circle);

@@ -66,7 +66,7 @@ public:
     std::array<bool, 128> touched{};   // by their own numbers
     bool lift = true;
     bool banks_exchanged = false;  // by P<>S
-    // Whether pauses, printing and clearing turn the stack lift on. Prove with both: the manuals do
+    // Whether pauses and printing turn the stack lift on. Prove with both: the manuals do
     // not say it of every model.
     bool neutral_enables_lift = true;
     int angle = 0;  // DEG, RAD, GRD
@@ -79,7 +79,7 @@ public:
     void key(std::string_view number);   // as a user keys it at a stop: "12.5"
     void clear_x();
     bool shows_its_number() const { return name == "65" && !entry.empty(); }  // keyed by a program
-    event run(int limit = 20000);        // until something can be seen
+    event run(int limit = 20000);  // until something can be seen
 
     // "4", ".4", "A", "I" or "S4"; on the HP-41 a number.
     decimal& memory(std::string_view name);

@@ -142,7 +142,10 @@ public:
             const event seen = next(result);
             if (seen.kind != event_kind::stop || !result.difference.empty()) break;
             // Near the end of their range calculators overflow in the middle of a function.
-            if (std::fabs(source.x.value()) > 1e80L || std::fabs(source.y.value()) > 1e80L) break;
+            bool huge = false;
+            for (const decimal value : {source.x, source.y, source.z, source.t, source.last_x})
+                huge |= std::fabs(value.value()) > 1e80L;
+            if (huge) break;
             result.stops++;
             result.difference = compare();
             if (at.ends_differ && seen.why != "R/S") break;

@@ -39,6 +39,8 @@ const std::vector<sample> SAMPLES = {
      "LBLA STO1 P<>S STO1 2 * P<>S RTN LBLB RCL1 P<>S RCL1 P<>S - RTN LBLC STO+1 P<>S STO-1 P<>S "
      "RTN",
      WITH_I},
+    // The program ends with either bank, so the registers themselves must change places.
+    {"Other set", "67", "LBLA STO1 RCL2 + P<>S RTN LBLB RCL1 RCL2 - RTN", WITH_I},
     {"Table of squares", "97",
      "LBLA STO1 LBL1 RCL1 PRTX X^2 PRTX SPACE 1 STO+1 RCL1 RCL2 X>Y? GTO1 RTN LBLB STO2 RTN",
      LABELLED},

@@ -42,6 +42,7 @@ public:
                                          : value.whole() && value.low >= 1;
             if (!whole_counter) break;
         }
+        if (usage.exchanges_banks && !catalog.has("P<>S")) pair_banks();
     }
 
     std::optional<register_homes> run(translation_report& report) {
@@ -180,6 +181,8 @@ private:
         for (int i = 0; i < 6; i++) {
             const int index = from->sums[i];
             if (index < 0) continue;
+            if (to->sums[i] >= homes.limit && to->sums[i] < register_index::letters)
+                return refuse("The program leaves too few registers for the sums.");
             if (to->sums[i] >= 0 && fits(index, to->sums[i])) {
                 put(index, to->sums[i]);
             } else if (uses(index) && (usage.branches || usage.read_first & bit(index))) {

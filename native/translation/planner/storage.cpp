@@ -62,8 +62,11 @@ bool command_writer::write_clearing() {
     made.clears = true;
     if (name == "CLSIGMA") return settled(use_recipe(plan_clear_sums(site())));
     const register_usage usage = inspect_registers(flow);
-    const bool second_bank =
+    bool second_bank =
         usage.statistics || usage.exchanges_banks || usage.used() >> register_index::secondary;
+    for (int i = 0; i < register_index::secondary; i++)
+        second_bank |=
+            to_topcat && homes.housed >> i & 1 && homes.map[i] >= register_index::secondary;
     const bool flags = std::any_of(flag_registers.begin(), flag_registers.end(),
                                    [](int home) { return home >= 0; });
     if (!flags && (from_topcat == to_topcat || !second_bank) && use(name)) return true;
