@@ -27,11 +27,12 @@ struct Look {
     const char* operators;  // the colour of + − × ÷ and ENTER
 };
 constexpr Look looks[] = {
-    {" 35 45 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "blue"},
+    {" 35 45 70 80 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "blue"},
     {" 55 65 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "dark"},
     {" 67 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "dark"},
-    {" 25 25c 29c 19c ", Shape::pocket, true, 12, "#4d443b", "#2b2520", true, "dark"},
-    {" 33e 33c 34c 38e 38c ", Shape::pocket, true, 11, "#51463c", "#2c2621", false, "dark"},
+    {" 21 22 25 25c 27 29c 19c ", Shape::pocket, true, 12, "#4d443b", "#2b2520", true, "dark"},
+    {" 31e 32e 33e 33c 34c 37e 38e 38c ", Shape::pocket, true, 11, "#51463c", "#2c2621", false,
+     "dark"},
     {" 97 95c ", Shape::desktop, true, 15, "#4a4540", "#2a2623", true, "dark"},
     {" 41c 41cv 41cx ", Shape::pocket, false, 12, "#3b3c3f", "#202123", false, "dark"},
     {" 10c 11c 12c 15c 16c ", Shape::wide, false, 11, "#3a3a3c", "#1f1f21", false, "dark"},
@@ -44,7 +45,10 @@ struct Slide {
     int start;
 };
 constexpr Slide slides[] = {
-    {" 35 45 55 65 67 25 25c 29c 19c 33e 33c 34c 38e 38c 97 95c ", 0, "OFF ON", 1},
+    {" 35 45 70 80 55 65 67 21 22 25 25c 27 29c 19c 31e 32e 33e 33c 34c 37e 38e 38c 97 95c ", 0,
+     "OFF ON", 1},
+    {" 21 ", 1, "DEG RAD", 0},
+    {" 22 ", 1, "BEGIN END", 1},
     {" 65 ", 1, "RUN W/PRGM", 0},
     {" 55 ", 1, "RUN PRGM TIMER", 0},
     {" 25 25c 29c 19c 33e 33c 34c 67 ", 1, "PRGM RUN", 1},
