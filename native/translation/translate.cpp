@@ -20,7 +20,7 @@ bool qd_program_translate(qd_program& program, std::string_view target_model,
         return false;
     }
     if (!qd_program_check_translation(program, target_model, report)) return false;
-    auto made = translate_listing(program, target_model, report);
+    auto made = translate_program(program, target_model, report);
     if (!made) {
         if (report.code == 0) report.code = 2;
         return false;

@@ -131,7 +131,7 @@ std::optional<hp41_program> translate(const qd_program& source, std::string_view
         return refuse(report, refusal::other, -1,
                       "The HP-41 takes labels of one to seven characters.");
     const char* model = functions.prx ? "41cx-printer" : "41cx";
-    const auto listing = translate_listing(source, model, report);
+    const auto listing = translate_program(source, model, report);
     if (!listing) return {};
 
     const register_usage usage = inspect_registers(describe_flow(source));

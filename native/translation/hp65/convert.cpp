@@ -16,7 +16,7 @@ std::optional<qd_program> hp65_to_hp6797(const qd_program& source, std::string_v
                                          std::vector<hp65_step_note>* notes) {
     const auto flow = hp65_flow(source, options, report);
     if (!flow) return {};
-    auto made = translate_flow(source, *flow, target_model, report);
+    auto made = translate_described(source, *flow, target_model, report);
     if (!made) return {};
     if (notes) {
         notes->assign(source.steps.size(), {});

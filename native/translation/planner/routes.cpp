@@ -56,20 +56,20 @@ std::optional<program_flow> fitted_flow(program_flow flow, std::string_view targ
 
 }  // namespace
 
-std::optional<written_listing> translate_listing(const qd_program& source,
+std::optional<written_listing> translate_program(const qd_program& source,
                                                  std::string_view target_model,
                                                  translation_report& report) {
     if (source.model != "65")
-        return translate_flow(source, describe_flow(source), target_model, report);
+        return translate_described(source, describe_flow(source), target_model, report);
     auto flow = hp65_flow(source, hp65_options_of(source), report);
     if (!flow) return {};
-    return translate_flow(source, std::move(*flow), target_model, report);
+    return translate_described(source, std::move(*flow), target_model, report);
 }
 
 // First as exactly as it goes. Where that takes too many steps or labels, what few will miss goes.
-std::optional<written_listing> translate_flow(const qd_program& source, program_flow described,
-                                              std::string_view target_model,
-                                              translation_report& report) {
+std::optional<written_listing> translate_described(const qd_program& source, program_flow described,
+                                                   std::string_view target_model,
+                                                   translation_report& report) {
     auto flow = fitted_flow(std::move(described), target_model, report);
     if (!flow) return {};
     const auto attempt = [&](translation_report& told) -> std::optional<written_listing> {
