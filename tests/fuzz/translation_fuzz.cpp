@@ -41,6 +41,7 @@ public:
     qd_program program() {
         size = 6 + random() % 30;
         const bool letters = catalog.has("LBLA") && random() % 3;
+        if (model.starts_with("16c")) add("FIX4");  // else it computes with integers
         if (!qd_program_step_targets(model)) define(letters ? "A" : "1");
         while (steps.size() < size) something();
         add(random() % 2 ? "RTN" : "R/S");

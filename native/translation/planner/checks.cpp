@@ -56,6 +56,15 @@ bool check_timed_display(const program_flow& flow, translation_report& report) {
     return true;
 }
 
+// Without it the HP-16C computes with whole numbers of so many bits.
+bool check_floating_point(const program_flow& flow, translation_report& report) {
+    for (const source_command& command : flow.commands)
+        if (command.name.starts_with("FIX") || command.name == "SCI6") return true;
+    refuse(report, refusal::other, -1,
+           "The program has no FLOAT command, and so the HP-16C may run it with integers.");
+    return false;
+}
+
 }  // namespace
 
 bool qd_program_check_translation(const qd_program& program, std::string_view target_model,
@@ -65,6 +74,9 @@ bool qd_program_check_translation(const qd_program& program, std::string_view ta
     if (topcat && !is_hp6797(target_model) && !check_card_merging(flow, report)) return false;
     if ((topcat || program.model == "65") && target_model == "95c" &&
         !check_letter_keys(flow, report))
+        return false;
+    if (program.model.starts_with("16c") && !target_model.starts_with("16c") &&
+        !check_floating_point(flow, report))
         return false;
     return program.model != "67" || target_model != "97" || check_timed_display(flow, report);
 }
