@@ -7,12 +7,13 @@
 
 #include "base/files.h"
 #include "engine/sim.h"
+#include "face/kml.h"
 #include "face/load.h"
 
 TEST(Page, has_examples_that_open) {
     const std::string page = read_whole(PAGE, 1 << 20).value_or("");
     const std::regex block("```[a-z]*\\n([^`]*)```");
-    int definitions = 0, faces = 0;
+    int definitions = 0, faces = 0, skins = 0;
     for (std::sregex_iterator at(page.begin(), page.end(), block), end; at != end; ++at) {
         const std::string text = (*at)[1];
         std::string error;
@@ -25,8 +26,12 @@ TEST(Page, has_examples_that_open) {
         } else if (text.starts_with("face 1")) {
             EXPECT_TRUE(qd_face_load_bytes("page.face", text, error)) << error;
             ++faces;
+        } else if (text.starts_with("global") || text.starts_with("scancode")) {
+            EXPECT_TRUE(read_kml_text(text, error)) << error;
+            ++skins;
         }
     }
     EXPECT_EQ(definitions, 1);
     EXPECT_EQ(faces, 1);
+    EXPECT_EQ(skins, 2);
 }
