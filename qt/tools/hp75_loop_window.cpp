@@ -12,6 +12,7 @@
 
 #include "bridge/qdq.h"
 #include "settings.h"
+#include "tools/path_label.h"
 
 namespace qdq {
 namespace {
@@ -93,8 +94,7 @@ QWidget* Hp75LoopWindow::driveBox(int number) {
     auto* box = new QGroupBox(tr("HDRIVE%1: a drive").arg(number + 1));
     auto* grid = new QGridLayout(box);
     Drive& drive = at(number);
-    grid->addWidget(drive.path = new QLabel, 0, 0, 1, 4);
-    drive.path->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    grid->addWidget(drive.path = new PathLabel, 0, 0, 1, 4);
     grid->addWidget(drive.on = new QCheckBox(tr("On the loop")), 0, 4);
     grid->addWidget(drive.holds = new QLabel, 1, 0, 1, 5);
     grid->addWidget(drive.choose = new QPushButton(tr("Choose...")), 2, 0);
@@ -151,10 +151,10 @@ QWidget* Hp75LoopWindow::doslinkBox() {
                                   "the input file.")),
                     0, 0, 1, 3);
     grid->addWidget(doslink = new QCheckBox(tr("On the loop")), 0, 3);
-    const auto addRow = [&](int row, const QString& name, QLabel*& shown, QPushButton*& none,
+    const auto addRow = [&](int row, const QString& name, PathLabel*& shown, QPushButton*& none,
                             void (Hp75LoopWindow::*browse)()) {
         grid->addWidget(new QLabel(name), row, 0);
-        grid->addWidget(shown = new QLabel, row, 1);
+        grid->addWidget(shown = new PathLabel, row, 1);
         auto* choose = new QPushButton(tr("Choose..."));
         connect(choose, &QPushButton::clicked, this, browse);
         grid->addWidget(choose, row, 2);
@@ -188,7 +188,7 @@ void Hp75LoopWindow::refresh() {
         Drive& drive = at(number);
         const auto& is = devices.drives[size_t(number)];
         const bool loaded = !is.image.empty();
-        drive.path->setText(loaded ? asText(is.image) : tr("No medium"));
+        drive.path->setPath(loaded ? asText(is.image) : tr("No medium"));
         const auto medium = qdq_hpil_check_image(is.image);
         drive.holds->setText(
             qdq_hpil_drive_refused(app(), number)
@@ -205,9 +205,9 @@ void Hp75LoopWindow::refresh() {
     }
     printer->setChecked(devices.printer);
     doslink->setChecked(devices.doslink);
-    input->setText(devices.doslink_input.empty() ? tr("None: the HP-75 reads nothing")
+    input->setPath(devices.doslink_input.empty() ? tr("None: the HP-75 reads nothing")
                                                  : asText(devices.doslink_input));
-    output->setText((devices.doslink_output.empty() ? tr("None: what the HP-75 sends is dropped")
+    output->setPath((devices.doslink_output.empty() ? tr("None: what the HP-75 sends is dropped")
                                                     : asText(devices.doslink_output)) +
                     (qdq_hpil_doslink_refused(app())
                          ? tr(" (in use by another window: no DOSLINK here)")
@@ -222,13 +222,13 @@ void Hp75LoopWindow::apply(const qdq_hpil_devices& devices, const QString& done)
     qdq_hpil_devices_set(app(), devices);
     save(devices);
     refresh();
-    status->setText(done);
+    status->setText(breakable(done));
     host.calculatorChanged();
 }
 
 void Hp75LoopWindow::refused(const QString& why) {
     if (why.isEmpty()) return;
-    status->setText(why);
+    status->setText(breakable(why));
     host.error(windowTitle(), why);
 }
 

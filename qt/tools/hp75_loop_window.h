@@ -12,6 +12,7 @@ class QLabel;
 class QPushButton;
 
 namespace qdq {
+class PathLabel;
 
 // The devices as they were when the program last ran, for the calculators that it opens.
 void startHpilDevices();
@@ -30,7 +31,8 @@ public:
 
 private:
     struct Drive {
-        QLabel *path, *holds;
+        PathLabel* path;
+        QLabel* holds;
         QCheckBox *on, *isProtected;
         QPushButton *choose, *make, *eject;
     };
@@ -49,7 +51,8 @@ private:
 
     std::array<Drive, 2> drives{};
     QCheckBox *printer, *doslink;
-    QLabel *input, *output, *status;
+    PathLabel *input, *output;
+    QLabel* status;
     QPushButton *noInput, *noOutput, *clearPointer;
 };
 
