@@ -14,6 +14,7 @@ QMessageBox* showMessage(QWidget* parent, QMessageBox::Icon icon, const QString&
 void showNotice(QWidget* parent, const QString& title, const QString& text);
 // Waits for the button: for what cannot go on without an answer.
 QMessageBox::StandardButton askNow(QWidget* parent, QMessageBox::Icon icon, const QString& title,
-                                   const QString& text, QMessageBox::StandardButtons buttons);
+                                   const QString& text, QMessageBox::StandardButtons buttons,
+                                   QMessageBox::StandardButton byDefault = QMessageBox::NoButton);
 
 }  // namespace qdq

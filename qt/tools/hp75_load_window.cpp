@@ -3,11 +3,13 @@
 #include <QBoxLayout>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QHeaderView>
 #include <QLabel>
 #include <QPushButton>
 #include <QTreeWidget>
 #include <algorithm>
 
+#include "message.h"
 #include "tools/tool_host.h"
 
 namespace qdq {
@@ -49,7 +51,8 @@ Hp75LoadWindow::Hp75LoadWindow(const QString& path, const qdq_hp75_files& files,
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     for (int column = 0; column < rows->columnCount(); ++column)
         rows->resizeColumnToContents(column);
-    resize(640, 380);
+    const int wide = rows->header()->length() + 40;  // with the frame
+    resize(std::clamp(wide, 640, 900), 380);
 }
 
 std::vector<bool> Hp75LoadWindow::marked() const {
@@ -82,11 +85,11 @@ void loadHp75Program(ToolHost& host, const QString& path) {
     }
     for (size_t n = 0; n < list.size(); ++n) {
         if (!marked[n] || !list[n].in_memory) continue;
-        const auto answer = QMessageBox::question(
-            host.widget(), title,
-            Hp75LoadWindow::tr("%1 is already in the HP-75's memory. Replace it?")
-                .arg(asText(list[n].name)),
-            QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
+        const auto answer =
+            askNow(host.widget(), QMessageBox::Question, title,
+                   Hp75LoadWindow::tr("%1 is already in the HP-75's memory. Replace it?")
+                       .arg(asText(list[n].name)),
+                   QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
         marked[n] = answer == QMessageBox::Yes;
     }
     if (std::ranges::none_of(marked, [](bool one) { return one; })) return;

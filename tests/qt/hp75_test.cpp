@@ -1,0 +1,94 @@
+// The HP-75's windows, as its owner uses them.
+#include <gtest/gtest.h>
+
+#include <QAction>
+#include <QCheckBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QTemporaryDir>
+
+#include "face_widget.h"
+#include "main_window.h"
+#include "tools/hp75_loop_window.h"
+#include "tools/link_window.h"
+
+namespace {
+
+class Hp75Windows : public testing::Test {
+protected:
+    void SetUp() override { start(); }
+    void start() {
+        window.emplace(FACES);
+        window->show();
+        ASSERT_TRUE(window->openDocument(FACES "/../firmware/75c/75c.kml"));
+    }
+    template <class Tool>
+    Tool& open(const char* entry) {
+        window->action(entry)->trigger();
+        return *window->findChild<Tool*>();
+    }
+    static bool says(const QWidget& in, const QString& text) {
+        for (const auto* label : in.findChildren<QLabel*>())
+            if (label->text().contains(text)) return true;
+        for (const auto* path : in.findChildren<QLineEdit*>())
+            if (path->text() == text) return true;
+        return false;
+    }
+    void write(const QString& name, const char* text) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+    }
+
+    QTemporaryDir folder;
+    std::optional<qdq::MainWindow> window;
+};
+
+TEST_F(Hp75Windows, KeepDiscsApart) {
+    auto* loop = &open<qdq::Hp75LoopWindow>("HP-75 HP-IL Devices...");
+    EXPECT_TRUE(says(*loop, "blank medium")) << "a first run has a disc to format";
+    const QString disc = folder.filePath("DISC.DAT");
+    ASSERT_EQ(loop->newImage(0, 1, disc), "");
+    EXPECT_TRUE(says(*loop, "0 files, 616 KB"));
+
+    const QString same = folder.filePath("./DISC.DAT");
+    EXPECT_EQ(loop->chooseImage(1, same), "That image is in a drive already: eject it first.");
+    EXPECT_EQ(loop->newImage(1, 0, same), "That image is in a drive already: eject it first.");
+    EXPECT_EQ(loop->chooseOutput(same), "DOSLINK cannot write a file it reads or a drive's image.");
+    write("letter.txt", "Dear owner,");
+    EXPECT_EQ(loop->chooseImage(0, folder.filePath("letter.txt")),
+              "This is not a LIF disc image: not a LIF volume (missing 8000h header signature)");
+    EXPECT_TRUE(says(*loop, disc));
+    EXPECT_EQ(loop->newImage(0, 0, disc), "") << "in place of the one in the drive";
+
+    window.reset();
+    start();
+    loop = &open<qdq::Hp75LoopWindow>("HP-75 HP-IL Devices...");
+    EXPECT_TRUE(says(*loop, disc)) << "the next run has it, too";
+    EXPECT_TRUE(says(*loop, "0 files, 128 KB"));
+}
+
+TEST_F(Hp75Windows, ConnectTheLoopToNumbersOnly) {
+    auto& link = open<qdq::LinkWindow>("Virtual HP-IL...");
+    const auto fields = link.findChildren<QLineEdit*>();
+    const QString range = "Enter valid TCP ports from 1 to 65535 (incoming 0 chooses a free port).";
+    const QString nobody =
+        "Cannot connect. Check the IPv4 address, peer, and incoming port availability.";
+    const struct {
+        const char *address, *out, *in;
+        QString answer;
+    } cases[] = {
+        {"127.0.0.1", "", "0", range},      {"127.0.0.1", "-1", "0", range},
+        {"127.0.0.1", "65536", "0", range}, {"127.0.0.1", "1", "60000x", range},
+        {"127.0.0.1", " 1 ", "0", nobody},  {"a friend", "60001", "0", nobody},
+    };
+    for (const auto& c : cases) {
+        fields[0]->setText(c.address);
+        fields[1]->setText(c.out);
+        fields[2]->setText(c.in);
+        EXPECT_EQ(link.connectNow(), c.answer) << c.address << " " << c.out << " " << c.in;
+    }
+    EXPECT_FALSE(link.findChild<QCheckBox*>()->isEnabled()) << "an HP-75 asks by itself";
+}
+
+}  // namespace
