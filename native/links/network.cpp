@@ -75,7 +75,7 @@ public:
         : out_(std::move(to)), listener_(std::move(listener)), peer_(peer) {}
 
     bool send(uint16_t frame) override {
-        if (!out_) return false;
+        if (!has_peer()) return false;
         const uint8_t bytes[] = {static_cast<uint8_t>(frame >> 8), static_cast<uint8_t>(frame)};
         if (::send(out_.number(), bytes, sizeof bytes, MSG_NOSIGNAL) == sizeof bytes) return true;
         out_ = FileHandle();
@@ -102,11 +102,16 @@ public:
     }
 
     std::string status() const override {
-        if (!out_) return "The peer has closed the connection.";
+        if (!has_peer()) return "The peer has closed the connection.";
         return in_ ? "Connected." : "Connected; the peer has not called back yet.";
     }
 
 private:
+    // Who has hung up is no part of the loop any more, and nothing is sent to wait for.
+    bool has_peer() const {
+        uint8_t byte;
+        return out_ && !(out_.ready(POLLIN, 0) && ::recv(out_.number(), &byte, 1, MSG_PEEK) <= 0);
+    }
     void take_call() {
         sockaddr_in caller{};
         socklen_t size = sizeof caller;

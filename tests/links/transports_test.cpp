@@ -20,6 +20,17 @@ TEST(Links, CarryFramesOverTcp) {
     loop.reset();
 }
 
+TEST(Links, NoticeThatThePeerHasLeft) {
+    unsigned port = 0;
+    const FileHandle listener = bound(SOCK_STREAM, port);
+    ASSERT_EQ(::listen(listener.number(), 1), 0);
+    const auto loop = open_tcp_loop("127.0.0.1", port, 0);
+    ASSERT_TRUE(loop);
+    { const FileHandle call(::accept(listener.number(), nullptr, nullptr)); }
+    EXPECT_FALSE(loop->transport->send(0x600));
+    EXPECT_EQ(loop->transport->status(), "The peer has closed the connection.");
+}
+
 TEST(Links, AreNotOpenedWithoutAPeer) {
     unsigned port = 0;
     { const FileHandle closed = bound(SOCK_STREAM, port); }
