@@ -66,7 +66,9 @@ int main(int argc, char** argv) {
     if (!line.calculator.isEmpty()) {
         const auto found = qdq::findCalculator(line);
         if (!found) {
-            fprintf(stderr, "quenderil-plus: no calculator is named \"%s\".\nCalculators: %s\n",
+            fprintf(stderr,
+                    "quenderil-plus: no calculator is named \"%s\".\nCalculators: %s\n"
+                    "docs/calculators.md tells how to add your own.\n",
                     qPrintable(line.calculator), qdq_catalog_names().c_str());
             return 2;
         }
