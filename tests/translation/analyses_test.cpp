@@ -2,6 +2,12 @@
 #include <gtest/gtest.h>
 
 #include "proof.h"
+#include "translation/banks.h"
+#include "translation/counting.h"
+#include "translation/display_states.h"
+#include "translation/flags.h"
+#include "translation/hp65/flow.h"
+#include "translation/inlining.h"
 #include "translation/lift.h"
 #include "translation/liveness.h"
 #include "translation/registers.h"
@@ -48,6 +54,74 @@ TEST(Registers, AreUsedAndFree) {
     EXPECT_EQ(free.take(), 1);
     EXPECT_EQ(free.take(register_access::store_plus), 2);
     EXPECT_EQ(free.take(register_access::exchange), -1);
+}
+
+TEST(Counting, KnowsWhatALoopCounts) {
+    const auto before = [](const char* model, const char* commands, int index) {
+        const counter_value value = counter_values(flow_of(model, commands))[index];
+        return value.known() ? std::to_string(value.low) + " to " + std::to_string(value.high) +
+                                   (value.fraction ? " and " + std::to_string(value.fraction) : "")
+                             : std::string("anything");
+    };
+    EXPECT_EQ(before("67", "LBLA 9 STOI LBL1 RCL(I) DSZI GTO1 RTN", 4), "1 to 9");
+    EXPECT_EQ(before("67", "LBLA 9 STOI LBL1 RCL(I) DSZI GTO1 RTN", 7), "0 to 0");
+    EXPECT_EQ(before("34c", "LBLA 1.010 STOI LBL1 RCL(I) ISGI GTO1 RTN", 8), "1 to 10 and 1000");
+    EXPECT_EQ(before("67", "LBLA STOI LBL1 RCL(I) DSZI GTO1 RTN", 3), "anything");
+    // Without lettered labels the user may start at the loop.
+    EXPECT_EQ(before("29c", "LBL1 9 STO0 LBL2 RCL(I) DSZ GTO2 RTN", 4), "anything");
+}
+
+TEST(Banks, GetRegistersOfTheirOwn) {
+    const auto apart =
+        separate_banks(flow_of("67", "LBLA STO1 P<>S GSB1 P<>S GSB1 RTN LBL1 RCL2 RTN"));
+    ASSERT_TRUE(apart);
+    std::vector<int> registers;  // of each RCL2; the routine runs with either bank
+    for (const source_command& command : apart->commands)
+        if (command.name == "RCL2") registers.push_back(register_used(command).index);
+    EXPECT_EQ(registers, (std::vector<int>{2, register_index::secondary + 2}));
+    EXPECT_FALSE(separate_banks(flow_of("67", "LBLA P<>S RTN LBLB RCL1 RTN")));
+}
+
+TEST(DisplayStates, JoinTheFormatAndTheDigits) {
+    const program_flow flow = flow_of("67", "LBLA SCI DSP3 X=0? FIX DSP5 RTN");
+    const auto states = topcat_display_states(flow, false);
+    EXPECT_EQ(topcat_display_operand("DSP3", states[2]), "SCI3");
+    EXPECT_EQ(topcat_display_operand("DSP5", states[5]), "");  // in either format
+}
+
+TEST(Flags, AreSetBeforeTheyAreTested) {
+    EXPECT_TRUE(
+        topcat_sets_flag(flow_of("67", "LBLA CF1 GSB1 F1? SIN RTN LBL1 SF1 RTN"), 1, false));
+    EXPECT_FALSE(topcat_sets_flag(flow_of("67", "LBLA X=0? CF1 F1? SIN RTN"), 1, false));
+    // Who keys a number at the stop sets flag 3.
+    EXPECT_FALSE(topcat_sets_flag(flow_of("67", "LBLA CF3 R/S F3? SIN RTN"), 3, false));
+}
+
+TEST(Inlining, RefusesWhatNeverReturns) {
+    translation_report report;
+    EXPECT_TRUE(
+        inline_calls(flow_of("67", "LBLA GSB1 GSB1 RTN LBL1 GSB2 RTN LBL2 SIN RTN"), report));
+    EXPECT_FALSE(inline_calls(flow_of("67", "LBLA GSB1 RTN LBL1 X=0? GSB1 RTN"), report));
+    EXPECT_EQ(report.message,
+              "The call path at step 6 can exceed even the source's 3 nested calls.");
+}
+
+TEST(Hp65Flow, FollowsTheCircle) {
+    translation_report report;
+    const auto names = [&](const char* commands) {
+        std::string all;
+        const auto flow = hp65_flow(written("65", commands), {}, report);
+        for (const source_command& command : flow->commands) all += command.name + " ";
+        return all;
+    };
+    // The false test skips the first key of the sine.
+    EXPECT_EQ(names("LBLA X=Y?:SKIP2 1 SIN R/S"), "LBLA X=Y? 1 SIN R/S 4 GTO ");
+    // A comparison leaves X in R9, and a call within a call is a branch.
+    EXPECT_EQ(
+        names("LBLA RCL9 X=Y?:SKIP2 GTO1 GSBB RTN LBL1 RTN LBLB GSBC RTN LBLC RTN").substr(0, 20),
+        "LBLA RCL9 STO9 X=Y? ");
+    hp65_flow(written("65", "LBLA SIN RCL9 RTN"), {}, report);
+    EXPECT_EQ(report.message, "Step 5 reads R9, which a function before it overwrites.");
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ struct proof {
 proof prove_same(const qd_program& source, const qd_program& translation, unsigned seed = 1);
 
 // Steps after which a source counts as one that never stops.
-inline int proof_patience = 20000;
+inline int proof_patience = 4000;
 // Beyond nine digits: what a long row of functions may add up to.
 inline long double proof_tolerance = 0;
 

@@ -140,7 +140,17 @@ private:
     }
 
     void go_on(int i, int next) {
-        if (next >= 0 && next != plan.following(i)) out.jump(next);
+        if (next >= 0 && next != plan.following(i)) out.jump(behind_jumps(next));
+    }
+
+    // A jump to a jump can as well lead where that leads.
+    int behind_jumps(int index) const {
+        for (int steps = 0; steps < 10; steps++) {
+            const source_command& command = flow[index];
+            if (command.kind != command_kind::jump || command.destination < 0) break;
+            index = command.destination;
+        }
+        return index;
     }
 
     static std::string_view branch_of(const source_command& command) {
@@ -202,9 +212,13 @@ private:
         if (piece.skips) {
             std::string test = piece.commands.items()[0].command->name;
             if (test.ends_with(":SKIP2")) test.resize(test.size() - 6);
-            out.jump_unless(test, command.skip);
+            if (command.skip == plan.following(i)) {
+                out.jump_if(test, behind_jumps(command.next));
+                return;
+            }
+            out.jump_unless(test, behind_jumps(command.skip));
         } else {
-            out.add(piece.commands, command.skip);
+            out.add(piece.commands, behind_jumps(command.skip));
             if (piece.recipe) repair_lift(i, command.next);
         }
         go_on(i, command.next);
