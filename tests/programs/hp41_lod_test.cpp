@@ -1,0 +1,120 @@
+// An HP-41 as a configuration file with its modules, and back.
+#include <gtest/gtest.h>
+
+#include "../inspection/own_hp41.h"
+#include "base/files.h"
+#include "core/rebuild.h"
+#include "core/settings.h"
+#include "core/state_file.h"
+#include "engine/debug.h"
+#include "engine/nut/module_pages.h"
+#include "made_up_hp41.h"
+#include "programs/hp41/files.h"
+#include "programs/hp41/lod.h"
+#include "programs/hp41/memory.h"
+
+namespace {
+
+struct Hp41Lod : testing::Test {
+    Hp41Lod() {
+        own.mini.write("lod/empty", "");
+        own.mini.write("user/empty", "");
+        settings().user_modules = own.mini.root + "user";
+    }
+    ~Hp41Lod() override { settings().user_modules.clear(); }
+
+    void plug(const std::string& name, const written_module& file, int port) {
+        std::string error;
+        ASSERT_TRUE(sim_install_module(own.sim(), own.module(name, file), port, false, error))
+            << error;
+    }
+    std::string exported() {
+        std::string error;
+        EXPECT_TRUE(qd_hp41_export_lod(*own.app, path, error)) << error;
+        return read_whole(path, longest_lod).value_or("");
+    }
+    bool import(const std::string& text) {
+        own.mini.write("lod/changed.lod", text);
+        error.clear();
+        return qd_hp41_import_lod(*own.app, own.mini.root + "lod/changed.lod", error);
+    }
+    size_t files() const {
+        const auto all = std::filesystem::directory_iterator(own.mini.root + "lod");
+        return static_cast<size_t>(std::distance(begin(all), end(all)));
+    }
+
+    OwnHp41 own;
+    std::string path = own.mini.root + "lod/all.lod", error;
+};
+
+}  // namespace
+
+TEST_F(Hp41Lod, BringsBackTheWholeCalculator) {
+    plug("Two words.mod", written_module{.title = "ROM"}.with("A"), 2);
+    plug("memory.mod", written_module{.title = "RAM"}.with("Cr"), 3);
+    const plugin_module& memory = *own.sim().modules[1];
+    ASSERT_TRUE(sim_module_page_write(own.sim(), memory, 0, 5, 0x123));
+    own.ram(register_x, 0x12345678901234);
+    sim_set_breakpoint(own.sim(), 0xA001, 0);
+    const std::string before = exported();
+    EXPECT_NE(before.find("$MODULE Two%20words\n"), std::string::npos) << before;
+    EXPECT_EQ(files(), 4u);
+    EXPECT_EQ(exported(), before) << "the modules are there already";
+    EXPECT_EQ(files(), 4u);
+
+    ASSERT_TRUE(qd_hp41_new(*own.app, true, error)) << error;
+    ASSERT_TRUE(qd_hp41_import_lod(*own.app, path, error)) << error;
+    ASSERT_EQ(own.sim().modules.size(), 2u);
+    EXPECT_EQ(sim_module_page_read(own.sim(), *own.sim().modules[1], 0, 5), 0x123);
+    EXPECT_EQ(own.ram(register_x), 0x12345678901234);
+    // The rebuilt module file is where saved states look.
+    EXPECT_EQ(file_name_of(own.sim().modules[1]->path).substr(0, 7), "memory-");
+    EXPECT_NE(own.sim().modules[1]->path.find("/user/"), std::string::npos);
+    EXPECT_EQ(exported(), before);
+}
+
+TEST_F(Hp41Lod, LoadsProgramsBesideTheFile) {
+    own.mini.write("lod/RAW/one.RAW", std::string("\x72\xC0\x00\x0D", 4));
+    std::string lines = "$module nut-c.rom\n$GET one\n";
+    // A memory of 64 registers: R00 at 0FF, the .END. below it.
+    lines += ":RAM D 00 00 00 00 0F F0 FE\n:RAM FE 00 00 00 00 C0 00 2D\n";
+    ASSERT_TRUE(import(lines)) << error;
+    ASSERT_EQ(qd_hp41_programs(*own.app).size(), 1u);
+    EXPECT_EQ(qd_hp41_program_bytes(*own.app, 0), (hp41_bytes{0x72, 0xC0, 0x00, 0x0D}));
+}
+
+TEST_F(Hp41Lod, RefusesWhatDoesNotFitAndChangesNothing) {
+    const std::string before = exported();
+    const std::string system = "$MODULE NUT-C\n";
+    const struct {
+        std::string text;
+        const char* reason;
+    } cases[]{
+        {"", "The file is no V41 configuration."},
+        {std::string("a\0b", 3), "The file is no V41 configuration."},
+        {":G_REG 12\n", "The configuration names no HP-41."},
+        {"$MODULE NUT-CX\n", "The configuration is for another HP-41."},
+        {system + system, "The configuration is for another HP-41."},
+        {system + ":G_REG 100\n",
+         "Line 2 of the configuration does not fit this calculator: "
+         ":G_REG."},
+        {system + ":G_REG 1 1\n", "Line 2"},
+        {system + ":A_REG -1\n", "Line 2"},
+        {system + ":RAM 3FF 0 0 0 0 0 0 0\n", "Line 2"},
+        {system + ":active_bank 111111111111111\n", "Line 2"},
+        {system + "$FORMAT C:\n", "Line 2"},
+        {system + ":PC_REG 0 ; Quenderil HEPAX ROM page 10\n",
+         "Line 2 of the configuration is "
+         "damaged."},
+        {system + ":PC_REG 0 ; Quenderil HEPAX ROM page 9\n", "The HEPAX module"},
+        {system + "$MODULE ../../etc/passwd\n", "The module file ../../etc/passwd is missing"},
+        {system + "$GET none\n", "The program file none is missing."},
+    };
+    for (const auto& one : cases) {
+        EXPECT_FALSE(import(one.text)) << one.text;
+        EXPECT_EQ(error.substr(0, std::string(one.reason).size()), one.reason);
+        EXPECT_EQ(exported(), before);
+    }
+    EXPECT_TRUE(import("* a comment\n; another\n" + system + ":CLOCK_A 5 ; no clock here\n"))
+        << error;
+}
