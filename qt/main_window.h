@@ -166,6 +166,17 @@ private:
     QString saveFolder = QDir::homePath();                        // and where he saves his own
     QTimer autosaveTimer;
 
+    // --- HP-41: a new one, and its exchange with other programs ---
+    void addHp41Entries(QMenu* menu);
+    void newHp41Session();
+    bool startHp41Session(bool removeModules);
+    void chooseFile(const QString& title, const QString& filter, const QString& newSuffix,
+                    std::function<void(const QString&)> run);
+    bool openLod(const QString& path);
+    void exportLod(const QString& path);
+    void importDump(const QString& path);
+    void exportDump(const QString& path);
+
     // --- Firmware ---
     void fillFirmwareMenu(QMenu* menu);
     void chooseFirmware(const std::string& name);

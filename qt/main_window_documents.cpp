@@ -70,6 +70,8 @@ void MainWindow::buildFileMenu() {
     QAction* save = add(
         menu, tr("&Save State As..."), [this] { saveStateAs(); }, QKeySequence::Save);
     menu->addSeparator();
+    addHp41Entries(menu);
+    menu->addSeparator();
 
     add(menu, tr("&Settings..."), [this] { showSettings(); });
     add(
@@ -162,6 +164,7 @@ void MainWindow::openCalculatorDialog() {
 
 bool MainWindow::openDocument(const QString& path) {
     if (isState(path)) return openStateFile(path);
+    if (path.endsWith(".lod", Qt::CaseInsensitive)) return openLod(path);
     return leaveCalculator() && openCalculator(path, option(qdq_save_on_exit));
 }
 

@@ -13,6 +13,7 @@
 #include "bridge/capabilities.h"
 #include "bridge/display.h"
 #include "bridge/firmware.h"
+#include "bridge/hp41_files.h"
 #include "bridge/hp75.h"
 #include "bridge/hp75_files.h"
 #include "bridge/hp75_loop.h"

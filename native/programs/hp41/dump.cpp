@@ -198,14 +198,13 @@ bool qd_hp41_export_dump(qdq_app& app, const std::string& path) {
 }
 
 bool qd_hp41_import_dump(qdq_app& app, std::string_view text, std::string& error) {
-    constexpr size_t longest = 131072;
     sim_handle& sim = *app.machine.sim;
     const auto refuse = [&](const char* reason) {
         error = reason;
         return false;
     };
     if (sim.platform != platform_coconut || sim.chips.empty()) return refuse(no_hp41);
-    if (text.empty() || text.size() > longest || text.find('\0') != text.npos)
+    if (text.empty() || text.size() > longest_dump || text.find('\0') != text.npos)
         return refuse("The file is no DM41 dump.");
     const auto dump = Reader(text).read(error);
     if (!dump) return false;

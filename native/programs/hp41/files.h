@@ -24,6 +24,7 @@ bool qd_hp41_export_program(const qdq_app&, const std::string& path, size_t inde
 // The whole memory and the processor's registers as text, as a DM41 reads and writes them.
 std::optional<std::string> hp41_dump_text(sim_handle&);
 bool qd_hp41_export_dump(qdq_app&, const std::string& path);
+constexpr size_t longest_dump = 131072;
 // Extended memory that the dump needs is added. Whatever is refused changes nothing.
 bool qd_hp41_import_dump(qdq_app&, std::string_view text, std::string& error);
 

@@ -11,6 +11,8 @@
 
 struct qdq_app;
 
+// The model that the file is for, for example "41cx"; empty, with the reason, when it names none.
+std::string qd_hp41_lod_model(const std::string& path, std::string& error);
 // The calculator becomes the one that the file describes. Whatever is refused changes nothing.
 // What the user should know of an import is in the notice of saved states then.
 bool qd_hp41_import_lod(qdq_app&, const std::string& path, std::string& error);

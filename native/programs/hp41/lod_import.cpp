@@ -54,6 +54,26 @@ bool leads_elsewhere(std::string_view name) {
     }
 }
 
+// The model whose operating system a line names: "41cx" for NUT-CX.
+std::optional<std::string> system_of(const lod_line& line) {
+    constexpr std::string_view prefix = "NUT-";
+    if (!is(line.tokens[0], "$MODULE") || line.tokens.size() != 2) return std::nullopt;
+    const std::string_view name = last_component(line.tokens[1]);
+    if (!is(name.substr(0, prefix.size()), prefix)) return std::nullopt;
+    return "41" + lower_case(name.substr(prefix.size(), name.rfind('.') - prefix.size()));
+}
+
+std::optional<std::vector<lod_line>> read_lines(const std::string& path, std::string& text,
+                                                std::string& error) {
+    auto read = read_whole(path, longest_lod);
+    if (!read) {
+        error = "The file cannot be read, or is no V41 configuration.";
+        return std::nullopt;
+    }
+    text = std::move(*read);
+    return read_lod(text, error);
+}
+
 // A file that the configuration names: beside it, in a folder there, or among the modules.
 struct Search {
     std::string beside;
@@ -111,14 +131,8 @@ private:
                                   printable(cut_at_character(line.tokens[0], 40)).c_str()));
     }
 
-    static bool is_system(std::string_view name) {
-        constexpr std::string_view prefix = "NUT-";
-        name = last_component(name);
-        return name.size() >= prefix.size() && is(name.substr(0, prefix.size()), prefix);
-    }
     static bool is_module(const lod_line& line) {
-        return is(line.tokens[0], "$MODULE") && line.tokens.size() == 2 &&
-               !is_system(line.tokens[1]);
+        return is(line.tokens[0], "$MODULE") && line.tokens.size() == 2 && !system_of(line);
     }
     std::optional<std::string> module_file(const lod_line& line) const {
         return search.find(line.tokens[1], ".MOD", "MOD/");
@@ -165,7 +179,7 @@ private:
                 if (!plug_in(line, count < ports.size() ? ports[count] : 0)) return false;
                 ++count;
             } else if (is(tokens[0], "$MODULE") && tokens.size() == 2) {
-                if (system || !is_this_system(tokens[1]))
+                if (system || system_of(line) != qd_active_model(app))
                     return refuse("The configuration is for another HP-41.");
                 system = true;
             } else if (!is_harmless(tokens)) {
@@ -173,12 +187,6 @@ private:
             }
         }
         return system || refuse("The configuration names no HP-41.");
-    }
-
-    bool is_this_system(std::string_view name) const {
-        name = last_component(name);
-        name = name.substr(0, name.rfind('.'));
-        return is(name, "NUT-" + qd_active_model(app).substr(2));
     }
 
     static bool is_harmless(const std::vector<std::string_view>& tokens) {
@@ -421,6 +429,16 @@ private:
 
 }  // namespace
 
+std::string qd_hp41_lod_model(const std::string& path, std::string& error) {
+    std::string text;
+    const auto lines = read_lines(path, text, error);
+    if (!lines) return "";
+    for (const lod_line& line : *lines)
+        if (const auto system = system_of(line)) return *system;
+    error = "The configuration names no HP-41.";
+    return "";
+}
+
 bool qd_hp41_import_lod(qdq_app& app, const std::string& path, std::string& error) {
     qd_state_notice_set("");
     error.clear();
@@ -428,9 +446,8 @@ bool qd_hp41_import_lod(qdq_app& app, const std::string& path, std::string& erro
         error = "This is not an HP-41.";
         return false;
     }
-    const auto text = read_whole(path, longest_lod);
-    const auto lines = text ? read_lod(*text, error) : std::nullopt;
-    if (!text) error = "The file cannot be read, or is no V41 configuration.";
+    std::string text;
+    const auto lines = read_lines(path, text, error);
     if (!lines) return false;
     int dropped = 0;
     const auto fill = [&](sim_handle& fresh, std::string& reason) {

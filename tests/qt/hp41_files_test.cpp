@@ -1,0 +1,97 @@
+// A new HP-41, and HP-41s in files of other programs, from the File menu.
+#include <gtest/gtest.h>
+
+#include <QAbstractButton>
+#include <QAction>
+#include <QDir>
+#include <QFileDialog>
+#include <QMenu>
+#include <QMessageBox>
+#include <QTest>
+
+#include "face_widget.h"
+#include "inspection/own_hp41.h"
+#include "main_window.h"
+#include "settings.h"
+
+namespace {
+
+struct Hp41Files : testing::Test {
+    void SetUp() override {
+        qdq::settings().clear();
+        for (const auto kind : {qdq::StateFiles::Recovery, qdq::StateFiles::Saved})
+            QDir(qdq::StateFiles::folder(kind)).removeRecursively();
+        window.emplace(folder);
+        window->show();
+        ASSERT_TRUE(window->openDocument(folder + "41c/41c.kml"));
+        run();
+    }
+    void run() {
+        for (int i = 0; i < 30; ++i) window->findChild<qdq::FaceWidget*>()->step(0.016);
+    }
+    sim_handle& sim() { return *window->app()->machine.sim; }
+    uint64_t x() { return sim_read_ram(sim(), register_x).value_or(0); }
+    void choose(const QString& entry, const QString& path) {
+        window->action(entry)->trigger();
+        auto* dialog = window->findChild<QFileDialog*>();
+        ASSERT_TRUE(dialog) << qPrintable(entry);
+        emit dialog->fileSelected(path);
+        delete dialog;
+    }
+    QString said() {
+        QTest::qWait(10);
+        auto* box = window->findChild<QMessageBox*>();
+        const QString text = box ? box->text() : QString();
+        delete box;
+        return text;
+    }
+
+    OwnHp41 own;  // its folder is the catalogue
+    QString folder = QString::fromStdString(own.mini.root);
+    std::optional<qdq::MainWindow> window;
+};
+
+}  // namespace
+
+TEST_F(Hp41Files, GoOutAndComeBack) {
+    for (const QString& kind : {QString("V41 Configuration"), QString("HP-41 DM41 Dump")}) {
+        const QString file = folder + (kind.startsWith("V41") ? "mine.lod" : "mine.d41");
+        sim_write_ram(sim(), register_x, 0x42);
+        choose("Export " + kind + "...", file);
+        EXPECT_EQ(said(), "");
+        sim_write_ram(sim(), register_x, 0);
+        choose("Import " + kind + "...", file);
+        EXPECT_EQ(x(), 0x42u) << qPrintable(kind);
+        const QString told = said();
+        EXPECT_TRUE(told.isEmpty() || told.startsWith("Dump imported.")) << qPrintable(told);
+    }
+    sim_write_ram(sim(), register_x, 7);
+    QMenu* recent = window->action("Recent Calculators")->menu();
+    ASSERT_EQ(recent->actions()[0]->text(), "mine.lod");
+    recent->actions()[0]->trigger();
+    EXPECT_EQ(x(), 0x42u) << "it is imported again";
+}
+
+TEST_F(Hp41Files, OfOtherKindsLeaveTheCalculatorAlone) {
+    own.mini.write("other.lod", "$MODULE NUT-CX\n");
+    own.mini.write("other.d41", "DM41\n");
+    sim_write_ram(sim(), register_x, 0x42);
+    choose("Import V41 Configuration...", folder + "other.lod");
+    EXPECT_TRUE(said().contains("There is no HP-41CX among the calculators."));
+    choose("Import HP-41 DM41 Dump...", folder + "other.d41");
+    EXPECT_TRUE(said().startsWith("Cannot import dump."));
+    EXPECT_EQ(x(), 0x42u);
+}
+
+TEST_F(Hp41Files, AreNotNeededForANewSession) {
+    for (const auto button : {QMessageBox::Cancel, QMessageBox::No}) {
+        sim_write_ram(sim(), register_x, 0x42);
+        window->action("New HP-41 Session...")->trigger();
+        auto* box = window->findChild<QMessageBox*>();
+        ASSERT_TRUE(box);
+        box->button(button)->click();
+        QTest::qWait(10);
+        run();
+        EXPECT_EQ(x() == 0x42u, button == QMessageBox::Cancel);
+    }
+}
