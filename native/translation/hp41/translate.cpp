@@ -7,6 +7,7 @@
 #include "listing/words.h"
 #include "translation/flow.h"
 #include "translation/hp41/catalog.h"
+#include "translation/hp41/notes.h"
 #include "translation/models.h"
 #include "translation/planner/plan.h"
 #include "translation/planner/routes.h"
@@ -91,38 +92,6 @@ private:
     bool separate = false;  // a number is the last instruction
 };
 
-std::string explain(const qd_program& source, const hp41_program& made,
-                    const qd_program& translated) {
-    std::string notes = translated.warning;
-    const auto add = [&](const std::string& note) { notes += (notes.empty() ? "" : "\n") + note; };
-    const program_flow flow = describe_flow(source);
-    const register_usage usage = inspect_registers(flow);
-    const auto uses = [&](int from, int to) {
-        return usage.used() >> from & ((register_set{1} << (to - from)) - 1);
-    };
-    const auto labelled = [&](std::string_view letters) {
-        return std::any_of(flow.commands.begin(), flow.commands.end(),
-                           [&](const source_command& c) {
-                               return c.kind == command_kind::label && c.name.size() == 4 &&
-                                      letters.find(c.name[3]) != letters.npos;
-                           });
-    };
-    const auto lies = [&](int index, int number) { return made.places[index] == number; };
-    if (labelled("ABCDE")) add("Local letter labels A–E become numeric labels 10–14.");
-    if (labelled("abcde")) add("Local letter labels a–e become numeric labels 15–19.");
-    if (source.model == "95c" && flow[0].slot != flow[flow.size() - 1].slot)
-        add("HP-95C slots A–D start at HP-41 labels 10–13. Use XEQ with USER off. Their "
-            "numeric labels become 20–29, 30–39, 40–49 and 50–59, respectively.");
-    if (uses(register_index::dotted, register_index::letters) && lies(register_index::dotted, 20))
-        add("Dotted registers .0–.9 become R20–R29.");
-    if (uses(register_index::letters, register_index::i) && lies(register_index::letters, 30))
-        add("HP-67/97 storage registers A–E become R30–R34.");
-    if (uses(register_index::i, register_index::secondary) && lies(register_index::i, 35))
-        add("Use R35 for the source I register.");
-    if (usage.statistics) add("Use the default HP-41 statistics block beginning at R11.");
-    return notes;
-}
-
 }  // namespace
 
 std::optional<hp41_program> translate(const qd_program& source, std::string_view label,
@@ -151,7 +120,7 @@ std::optional<hp41_program> translate(const qd_program& source, std::string_view
                       "The assembled program exceeds HP-41 program memory.");
     made.bytes = std::move(code.bytes);
     made.registers = usage.indirect ? std::max(code.registers, 36) : code.registers;
-    made.notes = explain(source, made, listing->program);
+    made.notes = hp41_notes(source, made, listing->notes, functions);
     report.warning = made.notes;
     return made;
 }

@@ -206,7 +206,7 @@ private:
         report.code = 0;
         report.converted = restructured(made, whole.sequence);
         report.warning = program.warning;
-        return written_listing{std::move(program), homes.map};
+        return written_listing{std::move(program), homes.map, notes};
     }
 
     // It has branches or labels of its own, and so must have the memory for itself.

@@ -18,7 +18,8 @@ struct plan_options {
 
 struct written_listing {
     qd_program program;
-    register_map homes{};  // where each register of the source lives now
+    register_map homes{};            // where each register of the source lives now
+    std::vector<std::string> notes;  // for the user; also in the program's warning
 };
 
 std::optional<written_listing> plan_listing(const qd_program& source, const program_flow& flow,

@@ -104,6 +104,7 @@ std::optional<written_listing> translate_described(const qd_program& source, pro
                 "Start the program at its top or at a label to which it does not branch itself.";
             std::string& warning = made->program.warning;
             warning += (warning.empty() ? "" : " ") + std::string(note);
+            made->notes.emplace_back(note);
             report = again;
             report.warning = warning;
             return made;

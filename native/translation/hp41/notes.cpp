@@ -1,0 +1,102 @@
+#include "translation/hp41/notes.h"
+
+#include <algorithm>
+
+#include "listing/profiles.h"
+#include "listing/words.h"
+#include "translation/flags.h"
+#include "translation/flow.h"
+#include "translation/models.h"
+#include "translation/registers.h"
+
+namespace {
+
+class explainer {
+public:
+    explainer(const qd_program& source, const hp41_program& translation)
+        : program(source),
+          made(translation),
+          flow(describe_flow(source)),
+          usage(inspect_registers(flow)) {}
+
+    void add(const std::string& note) {
+        if (notes.find(note) == notes.npos) notes += (notes.empty() ? "" : "\n") + note;
+    }
+
+    std::string explain(const hp41_functions& functions) {
+        explain_labels();
+        explain_registers();
+        if (uses("PRTX -X-") && functions.prx)
+            add("PRTX uses the installed HP-41 PRX function. Number entry may print differently.");
+        else if (uses("PRTX -X-"))
+            add("The program briefly displays X in place of printing.");
+        if (uses("FACT") && (program.model == "11c" || program.model.starts_with("15c")))
+            add("the factorial of a fraction: the 11C and 15C compute it, the HP-41's takes whole "
+                "numbers only");
+        for (int flag = 0; flag < 3 && is_hp6797(program.model); flag++)
+            if (!topcat_sets_flag(flow, flag, false))
+                add("Match the source starting flags before running the listing.");
+        return notes;
+    }
+
+private:
+    template <typename Rule>
+    bool any(Rule rule) const {
+        return std::any_of(flow.commands.begin(), flow.commands.end(), rule);
+    }
+    bool uses(std::string_view names) const {
+        return any([&](const source_command& c) { return has_word(names, c.name); });
+    }
+    bool labels(std::string_view letters) const {
+        return any([&](const source_command& c) {
+            return c.kind == command_kind::label && c.name.size() == 4 &&
+                   letters.find(c.name[3]) != letters.npos;
+        });
+    }
+
+    void explain_labels() {
+        if (labels("ABCDE")) add("Local letter labels A–E become numeric labels 10–14.");
+        if (labels("abcde")) add("Local letter labels a–e become numeric labels 15–19.");
+        const bool jumps = any(
+            [](const source_command& c) { return c.kind == command_kind::jump && !c.implied(); });
+        if (jumps && qd_program_step_targets(program.model))
+            add("branches by step number given local labels");
+        if (program.model == "95c" && flow[0].slot != flow[flow.size() - 1].slot)
+            add("HP-95C slots A–D start at HP-41 labels 10–13. Use XEQ with USER off. Their "
+                "numeric "
+                "labels become 20–29, 30–39, 40–49 and 50–59, respectively.");
+    }
+
+    void explain_registers() {
+        const auto moved = [&](int from, int to, int number) {
+            const register_set all = (register_set{1} << (to - from)) - 1;
+            return usage.used() >> from & all && made.places[from] == number;
+        };
+        if (moved(register_index::dotted, register_index::letters, 20))
+            add("Dotted registers .0–.9 become R20–R29.");
+        if (moved(register_index::letters, register_index::i, 30))
+            add("HP-67/97 storage registers A–E become R30–R34.");
+        if (moved(register_index::i, register_index::secondary, 35))
+            add("Use R35 for the source I register.");
+        if (!usage.statistics) return;
+        const register_layout* sums = statistics_for(program.model);
+        const bool own = sums && made.places[sums->sums[1]] == 14;
+        add(own ? "Use R14–R19 for this listing's statistics."
+                : "Use the default HP-41 statistics block beginning at R11.");
+    }
+
+    const qd_program& program;
+    const hp41_program& made;
+    program_flow flow;
+    register_usage usage;
+    std::string notes;
+};
+
+}  // namespace
+
+std::string hp41_notes(const qd_program& source, const hp41_program& made,
+                       const std::vector<std::string>& first, const hp41_functions& functions) {
+    explainer notes(source, made);
+    for (const std::string& note : first) notes.add(note);
+    return notes.explain(functions);
+}
