@@ -109,8 +109,8 @@ bool hp75_type(qdq_app& app, char32_t character) {
 }
 
 std::string hp75_shown_text(const qdq_app& app) {
+    const auto shown = capricorn_display(*app.machine.sim);
     std::string text;
-    for (const uint8_t character : capricorn_display(*app.machine.sim)->lcd)
-        text += hp75_lcd_character(character);
+    for (const uint8_t character : shown->lcd) text += hp75_lcd_character(character);
     return text;
 }

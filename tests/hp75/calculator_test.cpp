@@ -107,7 +107,7 @@ TEST_F(Hp75Calculator, PaintsWhatChanges) {
 TEST_F(Hp75Calculator, HasALargeScreen) {
     EXPECT_FALSE(qd_capabilities(*app) & capability::hp75_screen);
     EXPECT_FALSE(hp75_set_size(*app, {80, 43}));
-    open("75c-screen.kml");
+    open("../75c-screen/75c.kml");
     EXPECT_TRUE(qd_capabilities(*app) & capability::hp75_screen);
     qd_draw(*app);
     const hp75_machine& m = *capricorn_machine(*app->machine.sim);

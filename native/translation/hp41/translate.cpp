@@ -111,7 +111,7 @@ std::optional<hp41_program> translate(const qd_program& source, std::string_view
     assembler code(through_r0 ? 0 : hp41_register(register_index::i));
     const auto name = static_cast<uint8_t>(label.size());
     code.bytes = {0xc0, 0x00, static_cast<uint8_t>(0xf1 + name), 0x00};
-    code.bytes.insert(code.bytes.end(), label.begin(), label.end());
+    for (const char character : label) code.bytes.push_back(static_cast<uint8_t>(character));
     for (const qd_program_step& step : listing->program.steps) code.add(step);
     code.end_number();
     for (const uint8_t byte : {0xc0, 0x00, 0x0d}) code.bytes.push_back(byte);
