@@ -164,8 +164,8 @@ TEST_F(Hp75Calculator, ComesBackFromItsSavedState) {
 TEST_F(Hp75Calculator, WithoutRomsShowsWhatIsMissing) {
     const fs::path folder = fs::path(testing::TempDir()) / "hp75_no_roms" / "75";
     fs::create_directories(folder);
-    for (const auto& entry : fs::directory_iterator(faces))
-        if (!entry.is_directory()) fs::copy(entry.path(), folder);
+    for (const char* file : {"75c.kml", "75c.face", "75c.qcf"})
+        fs::copy(fs::path(faces) / file, folder, fs::copy_options::overwrite_existing);
     app = qd_open(folder / "75c.kml", error);
     ASSERT_TRUE(app) << error;
     run(0.2);
