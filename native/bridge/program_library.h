@@ -35,6 +35,7 @@ enum class qdq_plan {
     refused,       // the text says why
     may_clear,     // asks whether program memory is cleared first
     must_replace,  // what is in program memory goes
+    adds,          // what is there stays
 };
 struct qdq_program_plan {
     qdq_plan kind = qdq_plan::refused;

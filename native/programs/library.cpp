@@ -11,6 +11,7 @@
 #include "core/peripherals.h"
 #include "listing/profiles.h"
 #include "listing/words.h"
+#include "programs/hp41/library.h"
 
 namespace {
 constexpr size_t manifest_limit = 8 << 20, most_books = 256, most_programs = 8192;
@@ -173,6 +174,7 @@ std::string qd_program_library_obstacle(const qd_program_entry& entry, const qdq
     if (entry.format == program_format::listing) return "";
     if (entry.format == program_format::hp75 || entry.format == program_format::hp75raw)
         return "This program is for the HP-75.";
+    if (has_hp41_programs(app)) return "";
     return "Cannot translate HP-41 RAW code to HP-" + upper_case(qd_firmware_listing_model(app)) +
            ".";
 }
@@ -185,6 +187,11 @@ qd_program_plan qd_program_library_plan(const qdq_app& app, const qd_program_lib
     if (capacity.lacking > 0) return {{}, capacity.message};
     const auto obstacle = qd_program_library_obstacle(entry, app);
     if (!obstacle.empty()) return {{}, obstacle};
+    if (has_hp41_programs(app)) {
+        std::string error;
+        const auto bytes = qd_program_library_file(library, entry, error);
+        return bytes ? plan_for_hp41(app, entry, *bytes) : qd_program_plan{{}, error};
+    }
     const std::string name = qd_program_entry_name(entry);
     if (qd_firmware_listing_model(app) == "65")
         return {qd_program_plan::must_replace,
@@ -205,6 +212,7 @@ bool qd_program_library_offers_active(const qd_program_entry& entry, const qdq_a
 }
 
 qd_program_capacity qd_program_library_capacity(const qd_program_entry& entry, const qdq_app& app) {
+    if (has_hp41_programs(app)) return hp41_capacity(entry, app);
     qd_program_capacity capacity;
     const std::string model = qd_firmware_listing_model(app);
     const int most = qd_program_max_steps(model);

@@ -39,6 +39,10 @@ bool qd_program_library_offers(const qd_program_entry&, std::string_view model);
 // Also what the calculator takes with the modules that it has.
 bool qd_program_library_offers_active(const qd_program_entry&, const qdq_app&);
 
+// The program's file. Nothing, with the reason, when it is another one than the manifest says.
+std::optional<std::string> qd_program_library_file(const qd_program_library&,
+                                                   const qd_program_entry&, std::string& error);
+
 // Why a program of another kind of machine cannot go into this one; empty: it may.
 std::string qd_program_library_obstacle(const qd_program_entry&, const qdq_app&);
 
@@ -58,6 +62,7 @@ struct qd_program_plan {
         refused,       // the text says why
         may_clear,     // program memory can be cleared first, or not
         must_replace,  // what is in program memory goes
+        adds,          // what is there stays
     } kind = refused;
     std::string text;
 };

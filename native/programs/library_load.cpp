@@ -10,6 +10,7 @@
 #include "listing/reader.h"
 #include "listing/text.h"
 #include "listing/words.h"
+#include "programs/hp41/library.h"
 #include "programs/library.h"
 #include "programs/loader.h"
 #include "programs/program_notes.h"
@@ -70,15 +71,30 @@ int load_listing(qdq_app& app, const std::string& bytes, bool replace_memory,
 }
 }  // namespace
 
+std::optional<std::string> qd_program_library_file(const qd_program_library& library,
+                                                   const qd_program_entry& entry,
+                                                   std::string& error) {
+    auto bytes = read_whole(library.folder + entry.file, file_limit);
+    if (!bytes) {
+        error = "The program library's listing could not be read.";
+    } else if (sha_256_text(calc_sha_256(*bytes)) != entry.sha256) {
+        error = "The program library's listing does not match its manifest.";
+        bytes.reset();
+    }
+    return bytes;
+}
+
 int qd_program_library_load(qdq_app& app, const qd_program_library& library, size_t index,
                             bool replace_memory, translation_report& report) {
     report = {};
-    const auto* entry = index < library.programs.size() ? &library.programs[index] : nullptr;
-    const auto bytes = entry ? read_whole(library.folder + entry->file, file_limit) : std::nullopt;
-    if (!bytes) return refuse(report, 5, "The program library's listing could not be read.");
-    if (sha_256_text(calc_sha_256(*bytes)) != entry->sha256)
-        return refuse(report, 5, "The program library's listing does not match its manifest.");
-    const std::string obstacle = qd_program_library_obstacle(*entry, app);
+    if (index >= library.programs.size())
+        return refuse(report, 5, "The program library's listing could not be read.");
+    const qd_program_entry& entry = library.programs[index];
+    std::string error;
+    const auto bytes = qd_program_library_file(library, entry, error);
+    if (!bytes) return refuse(report, 5, error);
+    const std::string obstacle = qd_program_library_obstacle(entry, app);
     if (!obstacle.empty()) return refuse(report, 2, obstacle);
+    if (has_hp41_programs(app)) return load_into_hp41(app, entry, *bytes, replace_memory, report);
     return load_listing(app, *bytes, replace_memory, report);
 }

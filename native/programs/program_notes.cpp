@@ -3,6 +3,7 @@
 #include "core/calculator.h"
 #include "listing/catalogue.h"
 #include "programs/program_memory.h"
+#include "programs/program_store.h"
 #include "programs/stored_notes.h"
 
 void remember_listing_notes(qdq_app& app, std::string_view text, const qd_program& loaded) {
@@ -32,4 +33,22 @@ void remember_listing_notes(qdq_app& app, std::string_view text, const qd_progra
                               qd_progmem_listing(program), notes, slot, 1, program_step_limit,
                               &program == &programs.front(), &program == &programs.back());
     }
+}
+
+void remember_hp41_notes(qdq_app& app, std::string_view text, int program) {
+    std::string ignored;
+    qd_editor_draft taken;
+    auto read = qd_listing_notes_read(text, ignored);
+    if (!read || !hp41_store.take_listing(app, text, taken, ignored, nullptr)) return;
+    qd_program loaded;
+    loaded.model = qd_active_model(app);
+    loaded.steps = std::move(taken.rows);
+    const int count = static_cast<int>(loaded.steps.size());
+    qd_listing_notes notes;
+    for (int step = 1; step <= count; ++step)
+        qd_listing_notes_map(notes, *read, loaded.steps[static_cast<size_t>(step - 1)].line, 0,
+                             step);
+    qd_listing_notes_finish(notes, *read);
+    qd_listing_notes_save(app, loaded.model, program, qd_progmem_listing(loaded), notes, 0, 1,
+                          count, true, true);
 }

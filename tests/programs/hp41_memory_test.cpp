@@ -6,6 +6,7 @@
 #include "../engine/registers.h"
 #include "../engine/temporary_file.h"
 #include "base/files.h"
+#include "base/sha256.h"
 #include "core/app.h"
 #include "engine/memory.h"
 #include "engine/modules.h"
@@ -14,6 +15,7 @@
 #include "programs/hp41/files.h"
 #include "programs/hp41/memory.h"
 #include "programs/hp41/rom_programs.h"
+#include "programs/library.h"
 
 namespace {
 
@@ -66,6 +68,62 @@ TEST_F(Hp41Memory, IsEditedInTheProgramWindow) {
     ASSERT_TRUE(editor.open(app, 0));
     EXPECT_FALSE(editor.new_program("NEW") && editor.apply());
     EXPECT_NE(editor.message.find("already in use"), std::string::npos) << editor.message;
+}
+
+TEST_F(Hp41Memory, TakesListingsOfOtherCalculators) {
+    open(fresh_hp41(40));
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0));
+    const char* text = "# model: 25\n01 ENTER\n02 *\n03 GTO 00\n";
+    ASSERT_TRUE(editor.import(text)) << editor.message;
+    EXPECT_NE(editor.message.find("Translated HP-25 to HP-41. Run with XEQ \"LIBAAAA\"."),
+              std::string::npos)
+        << editor.message;
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names().substr(0, 8), "LIBAAAA ");
+    ASSERT_TRUE(editor.import(text));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_NE(names().find("LIBAAAB "), std::string::npos) << "the first one stays";
+}
+
+TEST_F(Hp41Memory, TakesProgramsOfTheLibrary) {
+    open(fresh_hp41(40));
+    const std::string listing = "# About it\nLBL \"AREA\"\nX^2 ; squared\nPI\n*\n";
+    std::ofstream(testing::TempDir() + "area.txt") << listing;
+    qd_program_library library{testing::TempDir(), {}, {{}, {}}};
+    library.programs[0].title = "Area";
+    library.programs[0].model = "41c";
+    library.programs[0].format = program_format::hp41;
+    library.programs[0].file = "area.txt";
+    library.programs[0].sha256 = sha_256_text(calc_sha_256(listing));
+    const std::string other = "# model: 25\n01 ENTER\n02 *\n03 GTO 00\n";
+    std::ofstream(testing::TempDir() + "square.txt") << other;
+    library.programs[1] = library.programs[0];
+    library.programs[1].model = "25";
+    library.programs[1].format = program_format::listing;
+    library.programs[1].file = "square.txt";
+    library.programs[1].sha256 = sha_256_text(calc_sha_256(other));
+
+    translation_report report;
+    EXPECT_EQ(qd_program_library_plan(app, library, 0).kind, qd_program_plan::adds);
+    ASSERT_EQ(qd_program_library_load(app, library, 0, true, report), 0) << report.message;
+    EXPECT_EQ(report.message, "Loaded into program memory.");
+    EXPECT_EQ(qd_program_library_plan(app, library, 0).kind, qd_program_plan::may_clear);
+    ASSERT_EQ(qd_program_library_load(app, library, 0, true, report), 0) << report.message;
+    EXPECT_EQ(report.message,
+              "Loaded into program memory; the program with the same name was replaced.");
+    EXPECT_EQ(names(), "AREA 14; ");
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0));
+    EXPECT_NE(editor.text().find("X^2  # squared"), std::string::npos) << editor.text();
+
+    ASSERT_EQ(qd_program_library_load(app, library, 1, true, report), 0) << report.message;
+    EXPECT_NE(report.message.find("Run with XEQ \"LIB"), std::string::npos) << report.message;
+    EXPECT_EQ(qd_progmem_catalog(app).size(), 2u);
+    open(fresh_hp41(0x200 - 0xC0 - 2));  // a register is free
+    ASSERT_FALSE(qd_program_library_load(app, library, 0, true, report) == 0);
+    EXPECT_EQ(report.message, "Not enough program memory: 1 more register(s) needed.");
+    EXPECT_EQ(names(), "");
 }
 
 TEST_F(Hp41Memory, IsLeftAloneWhileAProgramRuns) {

@@ -3,9 +3,11 @@
 #include "core/calculator.h"
 #include "listing/hp41_assembler.h"
 #include "listing/hp41_disassembler.h"
+#include "listing/reader.h"
 #include "listing/text.h"
 #include "listing/words.h"
 #include "programs/hp41/memory.h"
+#include "programs/hp41/translation.h"
 #include "programs/program_store.h"
 
 namespace {
@@ -87,9 +89,37 @@ bool read(const qdq_app& app, int index, qd_editor_draft& draft, std::string& me
     return true;
 }
 
-bool take(const qdq_app&, std::string_view text, qd_editor_draft& draft, std::string& message,
+// A listing for another model becomes a program of its own.
+std::optional<hp41_editor_listing> translated(const qdq_app& app, std::string_view text,
+                                              std::string& notice, std::string& message) {
+    std::string ignored;
+    const auto program = qd_program_parse(text, ignored);
+    if (!program || program->model.starts_with("41")) return std::nullopt;
+    translation_report report;
+    const auto plan = plan_hp41(app, *program, 0, report);
+    if (!plan) {
+        message = report.message;
+        return std::nullopt;
+    }
+    notice = format_text("Translated HP-%s to HP-41. Run with XEQ \"%s\". Minimum SIZE %03d.",
+                         upper_case(program->model).c_str(), plan->label.c_str(), plan->size);
+    if (!plan->notes.empty()) notice += "\n" + plan->notes;
+    auto listing = qd_hp41_disassemble_editor(plan->code, {std::nullopt, true});
+    if (!listing) return std::nullopt;
+    return hp41_editor_listing{std::move(*listing), {}};
+}
+
+bool take(const qdq_app& app, std::string_view text, qd_editor_draft& draft, std::string& message,
           std::vector<std::string>* errors) {
-    const auto listing = qd_hp41_compile_editor_listing(text, message, errors);
+    auto listing = qd_hp41_compile_editor_listing(text, message, errors);
+    if (!listing) {
+        std::string reason;
+        listing = translated(app, text, draft.notice, reason);
+        if (!reason.empty() || listing) {
+            message = reason;
+            if (errors) errors->clear();
+        }
+    }
     if (!listing) return false;
     auto rows = rows_of(listing->text);
     if (!rows || rows->size() > most_rows) {

@@ -1,0 +1,21 @@
+// Listings of all other models for the open HP-41.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "listing/hp41_code.h"
+#include "listing/program.h"
+
+struct qdq_app;
+
+struct hp41_plan {
+    hp41_bytes code;  // one program, which begins with the label
+    std::string label;
+    int size = 0;       // data registers that it needs
+    std::string notes;  // for the user
+};
+// The label is one that nobody has yet, from this number on. Nothing, with the reason, when the
+// program cannot be translated, or the calculator has no room for it as it is.
+std::optional<hp41_plan> plan_hp41(const qdq_app&, const qd_program&, unsigned number,
+                                   translation_report&);
