@@ -66,6 +66,8 @@ public:
         return byte;
     }
 
+    bool is_unplugged() const { return line_.ready(0, 0); }
+
 private:
     SerialLine(FileHandle line, const termios& before) : line_(std::move(line)), before_(before) {}
     FileHandle line_;
@@ -104,7 +106,8 @@ public:
     }
 
     std::string status() const override {
-        return works_ ? "The PIL-Box is connected." : "The PIL-Box does not answer any more.";
+        return works_ && !line_->is_unplugged() ? "The PIL-Box is connected."
+                                                : "The PIL-Box does not answer any more.";
     }
 
 private:

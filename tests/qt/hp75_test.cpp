@@ -3,9 +3,14 @@
 
 #include <QAction>
 #include <QCheckBox>
+#include <QDragEnterEvent>
+#include <QDropEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMessageBox>
+#include <QMimeData>
 #include <QTemporaryDir>
+#include <QTest>
 
 #include "face_widget.h"
 #include "main_window.h"
@@ -66,6 +71,22 @@ TEST_F(Hp75Windows, KeepDiscsApart) {
     loop = &open<qdq::Hp75LoopWindow>("HP-75 HP-IL Devices...");
     EXPECT_TRUE(says(*loop, disc)) << "the next run has it, too";
     EXPECT_TRUE(says(*loop, "0 files, 128 KB"));
+}
+
+// The small system has no BASIC to take the listing, and says so.
+TEST_F(Hp75Windows, TakeDroppedPrograms) {
+    write("game.txt", "10 DISP 1\n");
+    QMimeData data;
+    data.setUrls(
+        {QUrl("https://example.org/x.txt"), QUrl::fromLocalFile(folder.filePath("game.txt"))});
+    QDragEnterEvent enter({5, 5}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(&*window, &enter);
+    EXPECT_TRUE(enter.isAccepted());
+    QDropEvent drop({5, 5}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(&*window, &drop);
+    QMessageBox* box = nullptr;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return (box = window->findChild<QMessageBox*>()); }));
+    EXPECT_TRUE(box->text().startsWith("GAME was not loaded. The HP-75 shows:"));
 }
 
 TEST_F(Hp75Windows, ConnectTheLoopToNumbersOnly) {
