@@ -8,6 +8,7 @@
 
 #include "base/text.h"
 #include "core/app.h"
+#include "core/input.h"
 #include "hp75/capricorn.h"
 #include "hp75/host_keys.h"
 #include "hp75/loop.h"
@@ -32,6 +33,7 @@ public:
         if (m.deep_sleep || !hp75_run_until_waiting(app))
             return {0, m.deep_sleep ? "Turn the HP-75 on, then load again."
                                     : "The HP-75 is busy: stop it with ATTN, then load again."};
+        begin_line();
         std::vector<hp75_file> discs, listings;
         for (const hp75_file& file : files) (file.lines.empty() ? discs : listings).push_back(file);
         if (!discs.empty()) copy(discs);
@@ -49,6 +51,14 @@ private:
     hp75_machine& m;
     std::vector<std::string> loaded;
     std::string why;
+
+    // What the user has typed so far must not become a part of the first command.
+    void begin_line() {
+        constexpr int attention = 128;
+        qd_release(app);
+        capricorn_type(*app.machine.sim, attention);
+        hp75_run_until_waiting(app);
+    }
 
     bool enter(const std::string& line) {
         if (why.empty()) why = hp75_enter(app, line);

@@ -10,15 +10,20 @@ namespace {
 constexpr uint64_t step = 10'000;  // cycles; a tenth of a second
 constexpr int off_key = 160, carriage_return = 13;
 
-// The machine runs until `done`, or for so many steps at most.
+// The machine runs until `done`, or for so many steps at most. `done` may do something: it is not
+// asked again once it was true.
 template <class Done>
 bool run_until(qdq_app& app, int steps, Done done) {
     sim_handle& sim = *app.machine.sim;
     const bool stopped = !sim.running;
     if (stopped) sim_start(sim);
-    while (!done() && steps-- && sim.running) sim_advance(sim, step);
+    bool is_done = done();
+    for (; !is_done && steps && sim.running; --steps) {
+        sim_advance(sim, step);
+        is_done = done();
+    }
     if (stopped) sim_stop(sim);
-    return done();
+    return is_done;
 }
 
 bool waits(const hp75_machine& m) { return m.light_sleep && m.keyboard.queue.empty(); }

@@ -16,7 +16,9 @@
 #include "hp75/capricorn.h"
 #include "hp75/host_keys.h"
 #include "hp75/load.h"
+#include "hp75/loop.h"
 #include "hp75/loop_settings.h"
+#include "hp75/memory.h"
 #include "hp75/modules.h"
 #include "hp75/plug_in.h"
 #include "hp75/screen_view.h"
@@ -120,16 +122,85 @@ TEST_F(Hp75Calculator, HasALargeScreen) {
     EXPECT_EQ(m.video->rows(), 40) << "two rows of hints, and the line";
 }
 
-// The small system knows no BASIC: that is what the user has to read.
-TEST_F(Hp75Calculator, SaysWhyNothingWasLoaded) {
-    hp75_file listing{.name = "GAME", .lines = {"10 END"}, .loadable = true};
-    const auto report = hp75_load(*app, {listing});
+// What BASIC would do with its files. The small system knows none, but prints each command.
+struct FakeBasic {
+    hp75_machine& m;
+    std::vector<std::string> files, commands;
+    bool copies = true;
+
+    FakeBasic(qdq_app& app, std::vector<std::string> names)
+        : m(*capricorn_machine(*app.machine.sim)), files(std::move(names)) {
+        m.devices.printer.device.print = [this](const std::string& line) { printed(line); };
+        m.devices.printer.on = true;
+        hp75_rebuild_loop(m);
+        keep();
+    }
+
+private:
+    std::string whole;
+    void printed(const std::string& line) {  // no command just fills a line
+        constexpr size_t full = 24;
+        whole += line;
+        if (line.size() == full) return;
+        commands.push_back(std::exchange(whole, {}));
+        const std::string& command = commands.back();
+        std::vector<std::string> names;
+        for (size_t at = command.find('\''); at < command.size(); at = command.find('\'', at + 1)) {
+            const size_t end = command.find('\'', at + 1);
+            names.push_back(command.substr(at + 1, end - at - 1));
+            at = end;
+        }
+        if (command.starts_with("PURGE") || command.starts_with("RENAME"))
+            std::erase(files, names[0]);
+        if (command.starts_with("RENAME") || (command.starts_with("COPY") && copies))
+            files.push_back(names[1]);
+        if (command.starts_with("EDIT")) files.push_back(names[0]);
+        keep();
+    }
+    void keep() {
+        uint16_t at = 0x854A;
+        for (std::string name : files) {
+            name.resize(8, ' ');
+            hp75_poke(m, at + 5, 'B');
+            for (const char c : name) hp75_poke(m, at++ + 10, static_cast<uint8_t>(c));
+            at += 10;
+        }
+        hp75_poke(m, at + 5, 0);
+    }
+};
+
+TEST_F(Hp75Calculator, LoadsFilesAsItsUserWould) {
+    using Lines = std::vector<std::string>;
+    const hp75_file disc{
+        .name = "GAMES", .kind = 'B', .lif_type = 0xE088, .data = {1, 2}, .loadable = true};
+    const hp75_file listing{.name = "GAMES", .lines = {"10 END"}, .loadable = true};
+    for (const char key : std::string("10 PRI")) press(key);  // which must not get into a command
+    {
+        FakeBasic basic(*app, {"NOTES"});
+        EXPECT_EQ(hp75_load(*app, {disc}).text, "In the HP-75's memory: GAMES.");
+        EXPECT_EQ(basic.commands,
+                  (Lines{"ASSIGN IO ':PR,:LD'", "COPY 'GAMES:LD' TO 'GAMES'", "ASSIGN IO ':PR'"}));
+    }
+    {
+        FakeBasic basic(*app, {"NOTES", "GAMES"});
+        EXPECT_EQ(hp75_load(*app, {listing}).loaded, 1);
+        EXPECT_EQ(basic.commands, (Lines{"RENAME 'GAMES' TO 'OLDFILE'", "EDIT 'GAMES',BASIC",
+                                         "10 END", "PURGE 'OLDFILE'"}));
+    }
+    FakeBasic basic(*app, {"GAMES", "OLDFILE"});
+    basic.copies = false;
+    const auto report = hp75_load(*app, {disc});
+    EXPECT_EQ(report.loaded, 0);
+    EXPECT_TRUE(report.text.starts_with("GAMES was not loaded. The HP-75 shows:")) << report.text;
+    EXPECT_EQ(basic.files, (Lines{"OLDFILE", "GAMES"})) << "what it had is still there";
+    EXPECT_FALSE(basic.m.devices.loader) << "the drive is gone again";
+}
+
+// Lines would spoil another program if the listing's own has not begun.
+TEST_F(Hp75Calculator, TypesNoLineWithoutAFile) {
+    const auto report = hp75_load(*app, {{.name = "GAME", .lines = {"10 END"}, .loadable = true}});
     EXPECT_EQ(report.loaded, 0);
     EXPECT_TRUE(report.text.starts_with("GAME was not loaded. The HP-75 shows:")) << report.text;
-    hp75_file disc{
-        .name = "GAME", .kind = 'B', .lif_type = 0xE088, .data = {1, 2}, .loadable = true};
-    EXPECT_EQ(hp75_load(*app, {disc}).loaded, 0);
-    EXPECT_FALSE(capricorn_machine(*app->machine.sim)->devices.loader) << "the drive is gone again";
 }
 
 TEST_F(Hp75Calculator, ChangesItsModulesWhilePaused) {
