@@ -67,6 +67,8 @@ void FaceWidget::mousePressEvent(QMouseEvent* event) {
     const Qt::Edges edges = edgesAt(point);
     if (edges && handle && handle->startSystemResize(edges)) return;
 
+    const QPoint at = onFace(point);
+    if (at.x() >= 0 && card.click(app(), at)) return update();
     if (dragStartsMove(point)) {
         if (startMove(point)) return;
     } else if (debugMove()) {
@@ -77,7 +79,6 @@ void FaceWidget::mousePressEvent(QMouseEvent* event) {
                 dragAnywhere ? " or a part of the face that is not a key" : "");
     }
 
-    const QPoint at = onFace(point);
     if (at.x() < 0) return;
     pointerPressed = true;
     qdq_pointer(app(), at.x(), at.y(), true);

@@ -66,6 +66,7 @@ void FaceWidget::takeFace() {
     heldKeys.clear();
     pointerPressed = false;
     paperKey.clear();  // every calculator counts its paper from the beginning
+    card.forget();
     designSize = {qdq_width(app()), qdq_height(app())};
     zoomFactor = 1.0;
     updateGeometry();
@@ -98,6 +99,7 @@ void FaceWidget::refresh() {
 }
 
 void FaceWidget::showChanges() {
+    if (card.changed(app())) update();
     qdq_rect changed;
     if (!qdq_draw(app(), &changed)) return;
     ++frame;
@@ -113,6 +115,7 @@ void FaceWidget::paintEvent(QPaintEvent* event) {
     if (!calculator) return paintReason(painter);
     paintFace(painter);
     if (paperPainter) paintPaper(painter);
+    card.paint(painter, app(), faceRect(), devicePixelRatioF());
 }
 
 void FaceWidget::paintFace(QPainter& painter) {

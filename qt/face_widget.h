@@ -8,6 +8,7 @@
 #include <functional>
 
 #include "bridge/qdq.h"
+#include "card_band.h"
 
 namespace qdq {
 
@@ -113,6 +114,8 @@ private:
     PaperPainter paperPainter;
     QImage paper;
     QString paperKey;  // of what the picture shows
+
+    CardBand card;
 
     qdq_scaler_ref scaler;
     quint64 frame = 0;  // tells the scaler one picture from the next

@@ -71,6 +71,7 @@ bool MainWindow::offers(const QString& entry) const {
 void MainWindow::calculatorChanged() {
     face->refresh();
     refreshEnabled();
+    updateTools();  // some entries depend on what the calculator holds
     refreshToolWindows();
     wake();
 }

@@ -1,8 +1,10 @@
 #include "tools/table.h"
 
 #include "bridge/capabilities.h"
+#include "bridge/cards.h"
 #include "bridge/debugger.h"
 #include "bridge/program_debugger.h"
+#include "tools/card_commands.h"
 #include "tools/debugger_window.h"
 #include "tools/hp75_load_window.h"
 #include "tools/hp75_loop_window.h"
@@ -29,6 +31,11 @@ bool has(const qdq_app* app) {
 
 using enum qdq_capability;
 
+template <bool with_card>
+bool readsCards(const qdq_app* app) {
+    return qdq_has_capability(app, card_reader) && qdq_card_present(app) == with_card;
+}
+
 const Tool table[] = {
     {Tool::Programs, "Program &Memory...", has<program_view>, toolWindow<ProgramMemoryWindow>},
     {Tool::Programs, "Program Debugger...", qdq_program_debug_supported,
@@ -43,6 +50,12 @@ const Tool table[] = {
     {Tool::Memory, "HP-41 Module Information...", has<hp41>,
      toolWindow<ReportWindow, RomReport::modules>},
     {Tool::Memory, "HP-41 Memory Editor...", has<hp41>, toolWindow<MemoryEditWindow>},
+    {Tool::Cards, "Insert Card...", has<card_reader>, insertCard},
+    {Tool::Cards, "Insert Blank Card", readsCards<false>, insertBlankCard},
+    {Tool::Cards, "Remove Card", readsCards<true>, removeCard},
+    {Tool::Cards, "Write to Card", has<card_reader>, writeToCard},
+    {Tool::Cards, "Label Card...", has<card_reader>, labelCard},
+    {Tool::Cards, "Save Returned Card...", has<card_reader>, saveCard},
     {Tool::Links, "Virtual HP-IL...", has<hpil>, toolWindow<LinkWindow, qdq_link::hpil_tcp>},
     {Tool::Links, "PIL-Box Serial Connection...", has<hpil>,
      toolWindow<LinkWindow, qdq_link::pil_box>},

@@ -1,0 +1,92 @@
+#include "tools/card_commands.h"
+
+#include <QCoreApplication>
+#include <QFileDialog>
+
+#include "bridge/capabilities.h"
+#include "bridge/cards.h"
+#include "message.h"
+#include "tools/card_label_dialog.h"
+#include "tools/tool_host.h"
+
+namespace qdq {
+namespace {
+
+QString tr(const char* text) { return QCoreApplication::translate("qdq::Cards", text); }
+
+void done(ToolHost& host, bool well, const char* title, const char* problem) {
+    host.calculatorChanged();
+    if (!well) host.error(tr(title), tr(problem));
+}
+
+// True when it is in a file now.
+bool saveToFile(ToolHost& host) {
+    const bool hp65 = qdq_is_hp65(host.app());
+    QFileDialog dialog(host.widget(), tr("Save Returned Card"), {},
+                       hp65 ? tr("HP-65 program card (*.prog)") : tr("Magnetic card (*.xml)"));
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix(hp65 ? "prog" : "xml");
+    if (!dialog.exec()) return false;
+    const bool saved = qdq_card_save(host.app(), dialog.selectedFiles().value(0).toStdString());
+    done(host, saved, "Card reader",
+         "No completed card to save, or the file could not be written.");
+    return saved;
+}
+
+}  // namespace
+
+bool cardMayGo(ToolHost& host) {
+    if (!qdq_card_unsaved(host.app())) return true;
+    const auto answer =
+        askNow(host.widget(), QMessageBox::Question, tr("Card reader"),
+               tr("What is written on the card is in no file yet. Save the card before it goes?"),
+               QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel);
+    return answer == QMessageBox::Discard || (answer == QMessageBox::Save && saveToFile(host));
+}
+
+void insertCard(ToolHost& host) {
+    if (!cardMayGo(host)) return;
+    const QString cards = tr("Magnetic card (*.xml)") + ";;" + tr("All files (*)");
+    const QString path = QFileDialog::getOpenFileName(
+        host.widget(), tr("Insert Card"), {},
+        qdq_is_hp65(host.app()) ? tr("HP-65 program card (*.prog *.txt *.dat)") + ";;" + cards
+                                : cards);
+    if (path.isEmpty()) return;
+    done(host, qdq_card_insert(host.app(), path.toStdString()), "Card reader",
+         "Cannot insert card. Check format, reader availability, and whether a card is already in "
+         "use.");
+}
+
+void insertBlankCard(ToolHost& host) {
+    if (qdq_card_present(host.app())) return removeCard(host);
+    if (qdq_card_blank_clears_program(host.app()) &&
+        askNow(host.widget(), QMessageBox::Warning, tr("Card reader"),
+               tr("In RUN the calculator reads the card, and a blank one clears its program. "
+                  "Insert it?"),
+               QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+        return;
+    done(host, qdq_card_insert_blank(host.app()), "Card reader",
+         "Card reader unavailable or busy.");
+}
+
+void removeCard(ToolHost& host) {
+    if (!cardMayGo(host)) return;
+    done(host, qdq_card_remove(host.app()), "Card reader", "Card reader unavailable or busy.");
+}
+
+void writeToCard(ToolHost& host) {
+    const bool writes = qdq_card_record(host.app());
+    host.calculatorChanged();
+    if (!writes)
+        host.notice(tr("Write to Card"),
+                    tr("Set W/PRGM and use a writable card with the reader idle."));
+}
+
+void labelCard(ToolHost& host) {
+    if (!qdq_card_present(host.app())) return;
+    CardLabelDialog(host).exec();
+}
+
+void saveCard(ToolHost& host) { saveToFile(host); }
+
+}  // namespace qdq
