@@ -88,11 +88,13 @@ const char* paint_of(const Look& look, const Key& key) {
 
 struct Measures {
     double left, top, column, row, key, front;  // of the keyboard, a place and a key's height
+    double gap;                                 // between two keys
+    double first_legends;                       // how much higher those of the first row lie
 };
 
 void draw_key(FaceFile& f, const Look& look, const Key& key, const Measures& m) {
     const bool small = is_small(key);
-    const double gap = 11, x = m.left + key.x * m.column + gap / 2, w = key.w * m.column - gap;
+    const double x = m.left + key.x * m.column + m.gap / 2, w = key.w * m.column - m.gap;
     const double top = m.top + key.y * m.row;
     const double h = small ? 24 : m.key + (key.h - 1) * m.row;
     const std::string p = paint_of(look, key);
@@ -136,7 +138,7 @@ void draw_key(FaceFile& f, const Look& look, const Key& key, const Measures& m) 
             f.write(when, x + w / 2, top + h - front / 2 - 3.2, 9.5, (p + "_front").c_str(), below,
                     centre, w - 4);
     }
-    const double over = top - 8.5, middle = x + w / 2;
+    const double over = top - 8.5 - (key.y == 0 ? m.first_legends : 0), middle = x + w / 2;
     if (key.beside.empty()) {
         if (!key.above.empty())
             f.write("", middle, over, 10.5, "gold", key.above, centre, key.w * m.column - 3);
@@ -175,6 +177,30 @@ void draw_slide(FaceFile& f, const Slide& slide, double x, double y) {
     }
 }
 
+// A card is 5.8 keys long and 6.45 times as long as high. Its first label is above the first key.
+constexpr const char* card_readers = " 65 67 97 ";
+constexpr double card_length = 5.814, card_start = 0.5 - 0.142 * card_length;  // in columns
+constexpr double card_window = 50;  // how much of a card a pocket model shows
+
+// Where a card lies: the program finds it by the names of the colours. A pocket model shows its
+// lower part in a window, with the legends of the keys when there is none; a desktop model all of
+// it.
+void draw_card_place(FaceFile& f, const Look& look, const Measures& m, double top) {
+    if (look.shape == Shape::pocket) {
+        f.put("color window #151618");
+        f.put("rect %.1f %.1f %.1f %.1f fill window", m.left - 4, top, 5 * m.column + 8,
+              card_window);
+        f.put("rect %.1f %.1f %.1f %.1f radius 1 stroke #00000090 1.5", m.left - 4, top,
+              5 * m.column + 8, card_window);
+        return;
+    }
+    const double x = m.left + card_start * m.column, w = card_length * m.column, h = w / 6.45;
+    f.put("color card_stock #191a1c\ncolor card_clip #101113");
+    f.put("rect %.1f %.1f %.1f %.1f fill card_stock", x, top, w, h);
+    f.put("path card_clip M %.1f %.1f L %.1f %.1f L %.1f %.1f L %.1f %.1f", x + 2, top + 2,
+          x + w - 2, top + 2, x + w - 2, top + h - 2, x + 2, top + h - 2);
+}
+
 void draw_face(FaceFile& f, const Look& look, const std::string& model, const Keyboard& keyboard) {
     const Board board = board_of(look.shape, model, keyboard);
     bool above = false, front = false;
@@ -188,15 +214,25 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
         if (among(slide.models, model)) own.push_back(slide);
 
     const bool desktop = look.shape == Shape::desktop;
+    const bool cards = among(card_readers, model);
     Measures m{};
     m.column = wide ? 66 : 72;
+    m.gap = cards ? 14 : 11;  // the labels of cards need narrow keys below them
     m.front = front ? 13 : 0;
     m.key = front ? 48 : 42;
     m.row = m.key + 8 + (above ? 15 : 4) + (board.brackets.empty() ? 0 : 5);
-    m.left = wide ? 22 : 18;
+    m.left = wide ? 22 : desktop && cards ? 30 : 18;
     const double width = 2 * m.left + board.columns * m.column;
-    const double display_h = wide ? 74 : desktop ? 100 : look.led ? 62 : 72, display_top = 24;
+    const double display_h = wide       ? 74
+                             : desktop  ? (cards ? 120 : 100)
+                             : look.led ? 62
+                                        : 72,
+                 display_top = 24;
     m.top = display_top + display_h + (wide || desktop ? 38 : own.empty() ? 30 : 65);
+    if (cards && !desktop) {
+        m.top += card_window - 14;
+        m.first_legends = 5;  // in the card's window
+    }
     const double height = m.top + board.rows * m.row + (wide ? 0 : 16);
 
     f.put("# A plain face, drawn from the tables of the keys. Sizes are design units.");
@@ -230,21 +266,27 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
     }
     // The desktop models have the paper on the left, and their switches below it.
     const double figures = board.figures * m.column;
+    const double paper_h = display_h + 12 - (cards ? 44 : 0);
     if (desktop) {
         const double x = m.left + 40, w = figures - 80 - 0.4 * m.column;
         f.put("rect %.1f 12 %.1f %.1f radius 6 gradient #1a1a1b #0c0c0d", x - 14, w + 28,
-              display_h + 22);
-        f.put("paper %.1f 12 %.1f %.1f", x, w, display_h + 12);
+              paper_h + 10);
+        f.put("paper %.1f 12 %.1f %.1f", x, w, paper_h);
     }
     if (!wide)
         draw_display(f, kind, m.left + figures + 6, display_top, width - 2 * m.left - figures - 12,
                      display_h);
     const double room = desktop ? figures : width,
-                 slide_y = display_top + display_h + (desktop ? 54 : 30);
+                 slide_y = desktop ? paper_h + (cards ? 48 : 66) : display_top + display_h + 30;
     for (size_t n = 0; n < own.size(); ++n)
         draw_slide(f, own[n],
                    room * (static_cast<double>(n) + 0.5) / static_cast<double>(own.size()),
                    slide_y);
+
+    if (cards) {
+        f.put("\n# The card");
+        draw_card_place(f, look, m, desktop ? slide_y + 15 : m.top - card_window - 3);
+    }
 
     f.put("\n# The keys: their area, and how they look released (0) and pressed (1)");
     for (const Key& key : board.keys) draw_key(f, look, key, m);

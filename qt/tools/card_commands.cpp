@@ -19,6 +19,12 @@ void done(ToolHost& host, bool well, const char* title, const char* problem) {
     if (!well) host.error(tr(title), tr(problem));
 }
 
+QString fileName(const qdq_app* app) {
+    const auto card = qdq_card_texts_get(app);
+    const QString title = card ? QString::fromStdString(card->title).simplified() : QString();
+    return title.isEmpty() ? tr("card") : QString(title).replace('/', '-');
+}
+
 // True when it is in a file now.
 bool saveToFile(ToolHost& host) {
     const bool hp65 = qdq_is_hp65(host.app());
@@ -26,6 +32,7 @@ bool saveToFile(ToolHost& host) {
                        hp65 ? tr("HP-65 program card (*.prog)") : tr("Magnetic card (*.xml)"));
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(hp65 ? "prog" : "xml");
+    dialog.selectFile(fileName(host.app()) + '.' + dialog.defaultSuffix());
     if (!dialog.exec()) return false;
     const bool saved = qdq_card_save(host.app(), dialog.selectedFiles().value(0).toStdString());
     done(host, saved, "Card reader",

@@ -144,7 +144,7 @@ struct Fitter {
                 best = place({}, top);
                 if (!best) break;
             } else {
-                for (size_t end = at; end < text.size() && (end == at || text[end] != '\n');) {
+                for (size_t end = at; end < text.size() && text[end] != '\n';) {
                     end = next_break(text, end);
                     auto line =
                         place(without_trailing_blanks(text.substr(start, end - start)), top);
