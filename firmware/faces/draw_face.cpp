@@ -180,18 +180,18 @@ void draw_slide(FaceFile& f, const Slide& slide, double x, double y) {
 // A card is 5.8 keys long and 6.45 times as long as high. Its first label is above the first key.
 constexpr const char* card_readers = " 65 67 97 ";
 constexpr double card_length = 5.814, card_start = 0.5 - 0.142 * card_length;  // in columns
-constexpr double card_window = 50;  // how much of a card a pocket model shows
 
-// Where a card lies: the program finds it by the names of the colours. A pocket model shows its
-// lower part in a window, with the legends of the keys when there is none; a desktop model all of
-// it.
-void draw_card_place(FaceFile& f, const Look& look, const Measures& m, double top) {
+// How high the window is in which a pocket model shows a card: the HP-67 hides its upper part.
+double card_window(const std::string& model) { return model == "65" ? 70 : 50; }
+
+// Where a card lies: the program finds it by the names of the colours. Without one, the window
+// shows the legends of the keys.
+void draw_card_place(FaceFile& f, const Look& look, const Measures& m, double top, double window) {
     if (look.shape == Shape::pocket) {
         f.put("color window #151618");
-        f.put("rect %.1f %.1f %.1f %.1f fill window", m.left - 4, top, 5 * m.column + 8,
-              card_window);
+        f.put("rect %.1f %.1f %.1f %.1f fill window", m.left - 4, top, 5 * m.column + 8, window);
         f.put("rect %.1f %.1f %.1f %.1f radius 1 stroke #00000090 1.5", m.left - 4, top,
-              5 * m.column + 8, card_window);
+              5 * m.column + 8, window);
         return;
     }
     const double x = m.left + card_start * m.column, w = card_length * m.column, h = w / 6.45;
@@ -215,6 +215,7 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
 
     const bool desktop = look.shape == Shape::desktop;
     const bool cards = among(card_readers, model);
+    const double window = card_window(model);
     Measures m{};
     m.column = wide ? 66 : 72;
     m.gap = cards ? 14 : 11;  // the labels of cards need narrow keys below them
@@ -230,7 +231,7 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
                  display_top = 24;
     m.top = display_top + display_h + (wide || desktop ? 38 : own.empty() ? 30 : 65);
     if (cards && !desktop) {
-        m.top += card_window - 14;
+        m.top += window - 14;
         m.first_legends = 5;  // in the card's window
     }
     const double height = m.top + board.rows * m.row + (wide ? 0 : 16);
@@ -285,7 +286,7 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
 
     if (cards) {
         f.put("\n# The card");
-        draw_card_place(f, look, m, desktop ? slide_y + 15 : m.top - card_window - 3);
+        draw_card_place(f, look, m, desktop ? slide_y + 15 : m.top - window - 3, window);
     }
 
     f.put("\n# The keys: their area, and how they look released (0) and pressed (1)");

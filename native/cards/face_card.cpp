@@ -76,13 +76,8 @@ bool qd_face_card_paint(qdq_app& app, const Canvas& canvas, const qd_rect& face,
 bool qd_face_card_cut(qdq_app& app, const Canvas& canvas, const qd_rect& face,
                       const qd_rect& band) {
     if (canvas.empty()) return false;
-    qd_card_vector blank;  // the same card without a word on it
-    const qd_card_vector& card = qd_face_card(app).artwork;
-    blank.hp65 = card.hp65;
-    blank.source_hp65 = card.source_hp65;
-    blank.scale_percent = card.scale_percent;
     Picture outline(canvas.width, canvas.height);
-    if (!paint_in_holder(app, blank, outline, face, band)) return false;
+    if (!paint_in_holder(app, qd_face_card(app).artwork, outline, face, band)) return false;
     for (size_t i = 0; i < outline.pixels.size(); ++i)
         canvas.pixels[i] = scale_pixel(canvas.pixels[i], outline.pixels[i] >> 24);
     return true;
