@@ -1,0 +1,121 @@
+// Magnetic cards by the menus alone, on calculators that read and write them.
+#include <gtest/gtest.h>
+
+#include <QAction>
+#include <QApplication>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
+
+#include "bridge/cards.h"
+#include "core/app.h"
+#include "face_widget.h"
+#include "main_window.h"
+#include "settings.h"
+
+namespace {
+
+class CardMenus : public testing::TestWithParam<const char*> {
+protected:
+    void SetUp() override {
+        qdq::settings().clear();
+        const QString folder = CARD_CALCULATORS;
+        window.emplace(folder);
+        window->show();
+        ASSERT_TRUE(window->openDocument(folder + GetParam() + "/" + GetParam() + ".kml"));
+        face = window->findChild<qdq::FaceWidget*>();
+        pass();
+    }
+    void pass() const {
+        for (int i = 0; i < 10; ++i) face->step(0.05);
+    }
+    // What the user does with the dialog that the entry opens.
+    void choose(const char* name, std::function<void(QWidget&)> use = {}) {
+        QAction* entry = window->action(name);
+        ASSERT_TRUE(entry && entry->isVisible()) << name;
+        bool asked = false;
+        QTimer answer;
+        QObject::connect(&answer, &QTimer::timeout, [&] {
+            QWidget* dialog = QApplication::activeModalWidget();
+            if (!dialog) return;
+            if (use && !asked) {
+                asked = true;
+                return use(*dialog);
+            }
+            const auto* box = qobject_cast<QMessageBox*>(dialog);
+            ADD_FAILURE() << name << ": "
+                          << (box ? box->text() : dialog->windowTitle()).toStdString();
+            dialog->close();
+        });
+        answer.start(20);
+        entry->trigger();
+        EXPECT_EQ(asked, bool(use)) << name;
+        pass();
+    }
+    static void press(QWidget& dialog, QMessageBox::StandardButton button) {
+        static_cast<QMessageBox&>(dialog).button(button)->click();
+    }
+    static void pick(QWidget& dialog, const QString& path) {
+        dialog.findChild<QLineEdit*>()->setText(path);
+        QMetaObject::invokeMethod(&dialog, "accept");
+    }
+    QImage picture() const { return face->grab().toImage(); }
+    void setMode(bool program) const {
+        const bool hp65 = GetParam() == std::string("65");
+        sim_set_switch(*face->app()->machine.sim, GetParam() == std::string("97") ? 2 : 1,
+                       program == hp65);
+        pass();
+    }
+
+    QTemporaryDir files;
+    std::optional<qdq::MainWindow> window;
+    qdq::FaceWidget* face = nullptr;
+};
+
+TEST_P(CardMenus, WriteLetterSaveAndReadACard) {
+    for (const QSize size : {QSize(420, 800), QSize(900, 900)}) {
+        window->resize(size);
+        const QString path = files.filePath(QString::number(size.width()));
+        setMode(true);
+        const QImage empty = picture();
+        choose("Insert Blank Card");
+        const QImage blank = picture();
+        EXPECT_NE(blank, empty);
+        choose("Write to Card");
+        choose("Label Card...", [](QWidget& dialog) {
+            dialog.findChild<QLineEdit*>()->setText("Title");
+            dialog.findChildren<QPlainTextEdit*>()[1]->setPlainText("two\nlines");
+            QMetaObject::invokeMethod(&dialog, "accept");
+        });
+        const QImage lettered = picture();
+        EXPECT_NE(lettered, blank);
+        // It is in no file yet.
+        choose("Remove Card", [](QWidget& box) { press(box, QMessageBox::Cancel); });
+        EXPECT_EQ(picture(), lettered);
+        choose("Save Returned Card...", [&](QWidget& dialog) { pick(dialog, path); });
+        choose("Remove Card");
+        EXPECT_EQ(picture(), empty);
+        choose("Insert Card...", [&](QWidget& dialog) {
+            pick(dialog, path + (qdq_is_hp65(face->app()) ? ".prog" : ".xml"));
+        });
+        EXPECT_EQ(picture(), lettered);
+        const auto texts = qdq_card_texts_get(face->app());
+        ASSERT_TRUE(texts);
+        EXPECT_EQ(texts->title, "Title");
+        EXPECT_EQ(texts->labels[1], "two\nlines");
+        if (qdq_card_unsaved(face->app()))  // it was written again
+            choose("Remove Card", [](QWidget& box) { press(box, QMessageBox::Discard); });
+        else
+            choose("Remove Card");
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Models, CardMenus, testing::Values("65", "67", "97"),
+                         [](const auto& model) { return std::string("HP") + model.param; });
+
+}  // namespace
