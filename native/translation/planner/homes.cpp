@@ -183,6 +183,9 @@ private:
             if (index < 0) continue;
             if (to->sums[i] >= homes.limit && to->sums[i] < register_index::letters)
                 return refuse("The program leaves too few registers for the sums.");
+            // Arithmetic can be made of these.
+            if (to->sums[i] >= 0 && !fits(index, to->sums[i]) && uses(index))
+                usage.access[index] = register_access::store | register_access::recall;
             if (to->sums[i] >= 0 && fits(index, to->sums[i])) {
                 put(index, to->sums[i]);
             } else if (uses(index) && (usage.branches || usage.read_first & bit(index))) {

@@ -98,7 +98,7 @@ bool command_writer::write_counter() {
     }
     counter_rule rule = {.counter = home, .up = up, .whole = value.whole(), .classic = classic};
     if (!at_zero) {
-        if (!value.known()) return settled(false);
+        if (!value.known()) return settled(use_recipe(plan_field_counter(site(), home, up)));
         rule.end = value.fraction / 100;
         if (value.fraction % 100) rule.step = value.fraction % 100;
     }
