@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "listing/hp41_assembler.h"
 #include "listing/reader.h"
 #include "listing/words.h"
 #include "machine.h"
@@ -45,18 +46,28 @@ event press(machine& m, std::string_view keys, bool& started) {
     return end;
 }
 
+machine open(const std::filesystem::path& path) {
+    const std::string text = read(path), model = path.parent_path().filename();
+    EXPECT_NE(text.find("# title: " + path.stem().string() + "\n"), text.npos) << path;
+    std::string error;
+    if (model.starts_with("41")) {
+        const auto code = qd_hp41_assemble(text, error);
+        if (!code) throw std::runtime_error(path.string() + ": " + error);
+        return machine(code->bytes);
+    }
+    const auto program = qd_program_read_listing(text, "", false, error);
+    if (!program) throw std::runtime_error(path.string() + ": " + error);
+    EXPECT_EQ(program->model, model);
+    return machine(*program);
+}
+
 TEST(Library, DoesWhatItsExamplesSay) {
     int examples = 0;
     for (const auto& file :
          std::filesystem::recursive_directory_iterator(TEST_DATA "/../../programs")) {
         if (file.path().extension() != ".txt" || file.path().filename() == "CMakeLists.txt")
             continue;
-        std::string error;
-        const auto program = qd_program_read_listing(read(file.path()), "", false, error);
-        ASSERT_TRUE(program) << file.path() << error;
-        EXPECT_EQ(program->title, file.path().stem());
-        EXPECT_EQ(program->model, file.path().parent_path().filename());
-        machine m(*program);
+        machine m = open(file.path());
         bool started = false;
         auto script = file.path();
         const std::string text = read(script.replace_extension(".keys"));

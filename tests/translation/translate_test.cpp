@@ -44,6 +44,7 @@ TEST(Library, RunsOnOtherCalculators) {
          std::filesystem::recursive_directory_iterator(TEST_DATA "/../../programs")) {
         if (file.path().extension() != ".txt" || file.path().filename() == "CMakeLists.txt")
             continue;
+        if (file.path().parent_path().filename().string().starts_with("41")) continue;
         std::string error;
         const auto source = qd_program_read_file(file.path(), "", error);
         ASSERT_TRUE(source) << error;
