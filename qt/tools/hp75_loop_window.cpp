@@ -184,6 +184,9 @@ QWidget* Hp75LoopWindow::doslinkBox() {
 void Hp75LoopWindow::refresh() {
     if (!app()) return;
     const auto devices = qdq_hpil_devices_get(app());
+    if (qdq_hpil_drive_refused(app(), 0) || qdq_hpil_drive_refused(app(), 1) ||
+        qdq_hpil_doslink_refused(app()))
+        qdq_hpil_devices_set(app(), devices);  // the other window may have closed since
     for (int number = 0; number < 2; ++number) {
         Drive& drive = at(number);
         const auto& is = devices.drives[size_t(number)];
