@@ -8,6 +8,8 @@
 #include "listing/formats.h"
 #include "listing/text.h"
 #include "programs/editor.h"
+#include "programs/hp41/files.h"
+#include "programs/hp41/memory.h"
 
 struct qdq_pm {
     qd_editor editor;
@@ -19,6 +21,8 @@ namespace {
 std::optional<std::string> written(std::string text) {
     return text.empty() ? std::nullopt : std::optional(std::move(text));
 }
+
+std::string text_of(const hp41_bytes& code) { return {code.begin(), code.end()}; }
 
 }  // namespace
 
@@ -111,4 +115,15 @@ std::optional<std::string> qdq_pm_export_as(qdq_pm& pm, const std::string& forma
 std::optional<std::string> qdq_pm_export_edited_as(qdq_pm& pm, const std::string& format,
                                                    const std::string& text) {
     return written(pm.editor.export_edited_as(format, text));
+}
+
+std::string qdq_hp41_program_bytes(const qdq_app* app, int index) {
+    return app && index >= 0 ? text_of(qd_hp41_program_bytes(*app, static_cast<size_t>(index)))
+                             : std::string();
+}
+std::string qdq_hp41_all_program_bytes(const qdq_app* app) {
+    return app ? text_of(qd_hp41_all_program_bytes(*app)) : std::string();
+}
+bool qdq_hp41_import_raw(qdq_app* app, const std::string& bytes, std::string& message) {
+    return app && qd_hp41_import_raw_report(*app, hp41_bytes(bytes.begin(), bytes.end()), message);
 }

@@ -79,3 +79,11 @@ std::optional<std::string> qdq_pm_export_as(qdq_pm&, const std::string& format);
 // The same of a text that is still edited.
 std::optional<std::string> qdq_pm_export_edited_as(qdq_pm&, const std::string& format,
                                                    const std::string& text);
+
+// --- HP-41 programs as they lie in its memory ---
+
+// Empty when there is none.
+std::string qdq_hp41_program_bytes(const qdq_app*, int index);
+std::string qdq_hp41_all_program_bytes(const qdq_app*);
+// Appends programs to those in memory. The message says what came of it.
+bool qdq_hp41_import_raw(qdq_app*, const std::string& bytes, std::string& message);

@@ -12,6 +12,7 @@
 #include "listing/profiles.h"
 #include "listing/words.h"
 #include "programs/hp41/library.h"
+#include "programs/library_hp75.h"
 
 namespace {
 constexpr size_t manifest_limit = 8 << 20, most_books = 256, most_programs = 8192;
@@ -171,9 +172,11 @@ bool qd_program_library_offers(const qd_program_entry& entry, std::string_view m
 }
 
 std::string qd_program_library_obstacle(const qd_program_entry& entry, const qdq_app& app) {
-    if (entry.format == program_format::listing) return "";
+    const bool hp75 = qd_is_hp75(app);
+    if (entry.format == program_format::listing)
+        return hp75 ? "This program is for keystroke calculators." : "";
     if (entry.format == program_format::hp75 || entry.format == program_format::hp75raw)
-        return "This program is for the HP-75.";
+        return hp75 ? "" : "This program is for the HP-75.";
     if (has_hp41_programs(app)) return "";
     return "Cannot translate HP-41 RAW code to HP-" + upper_case(qd_firmware_listing_model(app)) +
            ".";
@@ -192,6 +195,7 @@ qd_program_plan qd_program_library_plan(const qdq_app& app, const qd_program_lib
         const auto bytes = qd_program_library_file(library, entry, error);
         return bytes ? plan_for_hp41(app, entry, *bytes) : qd_program_plan{{}, error};
     }
+    if (qd_is_hp75(app)) return plan_for_hp75(entry);
     const std::string name = qd_program_entry_name(entry);
     if (qd_firmware_listing_model(app) == "65")
         return {qd_program_plan::must_replace,

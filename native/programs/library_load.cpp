@@ -11,7 +11,7 @@
 #include "listing/text.h"
 #include "listing/words.h"
 #include "programs/hp41/library.h"
-#include "programs/library.h"
+#include "programs/library_hp75.h"
 #include "programs/loader.h"
 #include "programs/program_notes.h"
 #include "programs/translate_listing.h"
@@ -96,5 +96,6 @@ int qd_program_library_load(qdq_app& app, const qd_program_library& library, siz
     const std::string obstacle = qd_program_library_obstacle(entry, app);
     if (!obstacle.empty()) return refuse(report, 2, obstacle);
     if (has_hp41_programs(app)) return load_into_hp41(app, entry, *bytes, replace_memory, report);
+    if (qd_is_hp75(app)) return load_into_hp75(app, entry, library.folder + entry.file, report);
     return load_listing(app, *bytes, replace_memory, report);
 }

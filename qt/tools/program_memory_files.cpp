@@ -1,16 +1,22 @@
-// Programs from files and to files.
+// Programs from files and to files. On an HP-41 a .raw file holds them as they lie in its memory,
+// and they go there and come from there at once.
+#include <QComboBox>
 #include <QFile>
 #include <QFileDialog>
 #include <QPlainTextEdit>
+#include <QRegularExpression>
 #include <QStringEncoder>
 
 #include "bridge/files.h"
+#include "message.h"
 #include "tools/program_memory_window.h"
 
 namespace qdq {
 namespace {
 
-constexpr qint64 longestListing = 262144;
+constexpr qint64 longestListing = 262144, longestCode = 8192;
+
+bool isRaw(const QString& path) { return path.endsWith(".raw", Qt::CaseInsensitive); }
 
 std::string bytesOf(const qdq_pm_format& format, const std::string& listing) {
     if (!format.utf16) return listing;
@@ -18,64 +24,140 @@ std::string bytesOf(const qdq_pm_format& format, const std::string& listing) {
     return QByteArray(encoder(QString::fromStdString(listing))).toStdString();
 }
 
+// The name of a program, as far as files can have it.
+QString fileName(QString program) {
+    program = program.section(" (", 0, 0);
+    program.replace(QRegularExpression(R"([\\/:*?"<>|\x00-\x1F])"), "_");
+    return program == ".END." ? QString() : program;
+}
+
 }  // namespace
 
 void ProgramMemoryWindow::importFile() {
     const QString path = QFileDialog::getOpenFileName(
         this, tr("Import"), {},
-        tr("Program listings (*.txt *.lst *.prog *.10c *.11c *.12c *.15c *.16c *.19c *.25 *.25c "
-           "*.29c *.33c *.33e *.34c *.38c *.38e *.55 *.65 *.67 *.95c *.97);;All files (*)"));
-    if (path.isEmpty()) return;
+        hp41() ? tr("Program listings and HP-41 programs (*.lst *.txt *.prog *.raw);;Program "
+                    "listings (*.lst *.txt *.prog);;HP-41 programs (*.raw);;All files (*)")
+               : tr("Program listings (*.txt *.lst *.prog *.10c *.11c *.12c *.15c *.16c *.19c *.25 "
+                    "*.25c *.29c *.33c *.33e *.34c *.38c *.38e *.55 *.65 *.67 *.95c *.97);;All "
+                    "files (*)"));
+    if (!path.isEmpty()) readFile(path);
+}
+
+void ProgramMemoryWindow::readFile(const QString& path) {
     QFile file(path);
     const bool opened = file.open(QFile::ReadOnly);
     const QByteArray bytes = file.read(longestListing + 1);
-    if (!opened || file.error() != QFile::NoError || bytes.size() > longestListing)
+    if (!opened || file.error() != QFile::NoError)
         return setStatus(tr("Cannot read the UTF-8 listing."));
+    if (hp41() && isRaw(path)) return importRaw(bytes);
+    if (bytes.size() > longestListing) return setStatus(tr("Cannot read the UTF-8 listing."));
     std::string message;
     const auto listing = qdq_listing_decode(bytes.toStdString(), message);
     if (!listing) return setStatus(QString::fromStdString(message));
     listingTaken(textMode() ? qdq_pm_convert(*editor, *listing) : qdq_pm_import(*editor, *listing));
 }
 
-void ProgramMemoryWindow::exportFile() {
-    const bool edits = textMode();
-    const std::string typed = text->toPlainText().toStdString();
-    const auto written = [&](const qdq_pm_format& format) {
-        return edits ? qdq_pm_export_edited_as(*editor, format.key, typed)
-                     : qdq_pm_export_as(*editor, format.key);
+void ProgramMemoryWindow::importRaw(const QByteArray& bytes) {
+    if (bytes.size() > longestCode)
+        return setStatus(tr("The file is too large for HP-41 program memory."));
+    const auto run = [this, code = bytes.toStdString()] {
+        const int before = int(qdq_pm_catalog(app()).size());
+        std::string message;
+        const bool imported = qdq_hp41_import_raw(app(), code, message);
+        if (imported) {
+            if (textMode()) leaveText();
+            const bool more = int(qdq_pm_catalog(app()).size()) > before;
+            fillCatalog(more ? before : programs->currentIndex());
+            host.calculatorChanged();
+        }
+        setStatus(QString::fromStdString(message));
     };
+    if (!edited() && !textMode()) return run();
+    connect(showMessage(this, QMessageBox::Question, windowTitle(),
+                        tr("Importing a .raw file adds its programs to calculator memory and "
+                           "discards the unapplied edits here. Continue?"),
+                        QMessageBox::Yes | QMessageBox::No, QMessageBox::No),
+            &QMessageBox::finished, this, [=, this, about = host.serial()](int answer) {
+                if (answer == QMessageBox::Yes && host.serial() == about) run();
+            });
+}
+
+// Raw files hold what is in memory, and not what is edited here.
+bool ProgramMemoryWindow::rawBlocked() {
+    const bool blocked = textMode() || edited();
+    if (blocked)
+        setStatus(
+            tr("Apply or Reload first: a .raw file holds the programs as they are in "
+               "calculator memory."));
+    return blocked;
+}
+
+void ProgramMemoryWindow::write(const QString& path, const std::string& bytes,
+                                const QString& failure) {
+    setStatus(qdq_write_file(path.toStdString(), bytes)
+                  ? tr("Saved %1.").arg(QFileInfo(path).fileName())
+                  : failure);
+}
+
+void ProgramMemoryWindow::exportFile() {
     const auto formats = qdq_pm_formats(app());
     if (formats.empty()) return;
-    const auto listing = written(formats[0]);
-    if (!listing)
-        return setStatus(edits ? tr("Could not export the listing. Check the edited steps.")
+    const bool typed = textMode();
+    const auto written = [&, text = text->toPlainText().toStdString()](const auto& format) {
+        return typed ? qdq_pm_export_edited_as(*editor, format.key, text)
+                     : qdq_pm_export_as(*editor, format.key);
+    };
+    if (!written(formats[0]))
+        return setStatus(typed ? tr("Could not export the listing. Check the edited steps.")
                                : QString::fromStdString(qdq_pm_unread_message(*editor)));
 
-    QStringList filters;
+    QStringList filters, suffixes;
+    const auto offer = [&](const QString& label, const QString& suffix) {
+        filters << QString("%1 (*.%2)").arg(label, suffix);
+        suffixes << suffix;
+    };
     for (const auto& format : formats)
-        filters << QString("%1 (*.%2)")
-                       .arg(filters.isEmpty() ? tr("Quenderil program listing")
-                                              : QString::fromStdString(format.label),
-                            QString::fromStdString(format.extension));
+        offer(filters.isEmpty() ? tr("Quenderil program listing")
+                                : QString::fromStdString(format.label),
+              QString::fromStdString(format.extension));
+    if (hp41()) offer(tr("HP-41 program"), "raw");
     QFileDialog dialog(this, tr("Export"));
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setNameFilters(filters);
-    const auto format = [&] {
-        return formats[size_t(std::max(0, int(filters.indexOf(dialog.selectedNameFilter()))))];
+    const auto chosen = [&] {
+        return std::max(0, int(filters.indexOf(dialog.selectedNameFilter())));
     };
-    const auto suffix = [&] {
-        dialog.setDefaultSuffix(QString::fromStdString(format().extension));
-    };
+    const auto suffix = [&] { dialog.setDefaultSuffix(suffixes[chosen()]); };
     connect(&dialog, &QFileDialog::filterSelected, &dialog, suffix);
     suffix();
+    if (hp41()) dialog.selectFile(fileName(programs->currentText()));
     if (!dialog.exec()) return;
 
-    const auto chosen = written(format());
-    if (!chosen) return setStatus(QString::fromStdString(qdq_pm_message(*editor)));
     const QString path = dialog.selectedFiles().value(0);
-    setStatus(qdq_write_file(path.toStdString(), bytesOf(format(), *chosen))
-                  ? tr("Saved %1.").arg(QFileInfo(path).fileName())
-                  : tr("Could not export the listing."));
+    const QString failure = tr("Could not export the program.");
+    if (hp41() && isRaw(path)) {
+        if (rawBlocked()) return;
+        const auto code = qdq_hp41_program_bytes(app(), programs->currentIndex());
+        if (code.empty()) return setStatus(tr("This program cannot be written as .raw."));
+        return write(path, code, failure);
+    }
+    const auto& format = formats[size_t(chosen()) < formats.size() ? size_t(chosen()) : 0];
+    const auto listing = written(format);
+    if (!listing) return setStatus(QString::fromStdString(qdq_pm_message(*editor)));
+    write(path, bytesOf(format, *listing), failure);
+}
+
+void ProgramMemoryWindow::exportAll() {
+    if (rawBlocked()) return;
+    const auto code = qdq_hp41_all_program_bytes(app());
+    if (code.empty()) return setStatus(tr("No HP-41 programs to export."));
+    QFileDialog dialog(this, tr("Export All"), {}, tr("HP-41 programs (*.raw)"));
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix("raw");
+    dialog.selectFile("programs.raw");
+    if (dialog.exec())
+        write(dialog.selectedFiles().value(0), code, tr("Could not export the programs."));
 }
 
 }  // namespace qdq

@@ -42,6 +42,7 @@ ProgramMemoryWindow::ProgramMemoryWindow(ToolHost& owner)
     addButton(listing, tr("Edit as Text"), &ProgramMemoryWindow::showText, steady);
     addButton(listing, tr("Import..."), &ProgramMemoryWindow::importFile);
     addButton(listing, tr("Export..."), &ProgramMemoryWindow::exportFile);
+    allButton = addButton(listing, tr("Export All..."), &ProgramMemoryWindow::exportAll);
     addButton(listing, tr("Copy"), &ProgramMemoryWindow::copyListing);
     addButton(listing, tr("Paste"), &ProgramMemoryWindow::pasteListing);
     listing->addStretch();
@@ -170,6 +171,7 @@ void ProgramMemoryWindow::viewProgram() {
     programLabel->setVisible(several);
     programs->setVisible(several);
     newButton->setVisible(hp41());
+    allButton->setVisible(hp41());
     qdq_pm_open(*editor, app(), std::max(0, programs->currentIndex()));
     fillChoices();
     fillRows();

@@ -71,7 +71,12 @@ private:
 
     // --- Files (program_memory_files.cpp) ---
     void importFile();
+    void readFile(const QString& path);
+    void importRaw(const QByteArray& bytes);
     void exportFile();
+    void exportAll();
+    bool rawBlocked();
+    void write(const QString& path, const std::string& bytes, const QString& failure);
 
     qdq_pm_ref editor;
     unsigned calculator = 0;  // that the draft is of
@@ -84,7 +89,7 @@ private:
     QStackedWidget* pages;
     QTreeWidget* steps;
     QPlainTextEdit* text;
-    QPushButton *newButton, *undoButton, *redoButton;
+    QPushButton *newButton, *allButton, *undoButton, *redoButton;
     QLabel* status;
     std::vector<std::pair<QPushButton*, std::function<bool()>>> rules;
 };

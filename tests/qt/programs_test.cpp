@@ -14,13 +14,52 @@
 #include <QTest>
 #include <QTreeWidget>
 
+#include "bridge/memory.h"
 #include "face_widget.h"
+#include "inspection/own_hp41.h"
 #include "main_window.h"
 #include "tools/instruction_dialog.h"
 #include "tools/program_library_window.h"
 #include "tools/program_memory_window.h"
 
 namespace {
+
+void press(QWidget& in, const QString& text) {
+    for (auto* one : in.findChildren<QPushButton*>())
+        if (one->text().remove('&') == text) return one->click();
+    FAIL() << qPrintable(text);
+}
+QMessageBox* box() {
+    for (QWidget* one : QApplication::topLevelWidgets())
+        if (auto* found = qobject_cast<QMessageBox*>(one); found && found->isVisible())
+            return found;
+    return nullptr;
+}
+QString answer(QMessageBox::StandardButton with) {
+    QMessageBox* asked = box();
+    if (!asked) return "nothing was asked";
+    const QString text = asked->text();
+    asked->button(with)->click();
+    QCoreApplication::processEvents();
+    return text;
+}
+// "g x²; R/S": what is listed up to the steps without use.
+QString steps(qdq::ProgramMemoryWindow& memory) {
+    const auto* list = memory.findChild<QTreeWidget*>();
+    QStringList names;
+    for (int n = 0; n < list->topLevelItemCount(); ++n)
+        if (const QString name = list->topLevelItem(n)->text(2); name != "GTO 00") names << name;
+    return names.join("; ");
+}
+QString status(const QWidget& in) {
+    for (const auto* label : in.findChildren<QLabel*>())
+        if (label->wordWrap()) return label->text();
+    return {};
+}
+void insert(qdq::ProgramMemoryWindow& memory, const QString& instruction) {
+    memory.findChildren<QComboBox*>().last()->setEditText(instruction);
+    press(memory, "Insert Step");
+}
 
 class Programs : public testing::Test {
 protected:
@@ -39,46 +78,6 @@ protected:
         auto* tool = window->findChild<Tool*>();
         EXPECT_TRUE(QTest::qWaitForWindowActive(tool));
         return *tool;
-    }
-    static void press(QWidget& in, const QString& text) {
-        for (auto* one : in.findChildren<QPushButton*>())
-            if (one->text().remove('&') == text) return one->click();
-        FAIL() << qPrintable(text);
-    }
-    static QMessageBox* box() {
-        for (QWidget* one : QApplication::topLevelWidgets())
-            if (auto* found = qobject_cast<QMessageBox*>(one); found && found->isVisible())
-                return found;
-        return nullptr;
-    }
-    static QString answer(QMessageBox::StandardButton with) {
-        QMessageBox* asked = box();
-        if (!asked) return "nothing was asked";
-        const QString text = asked->text();
-        asked->button(with)->click();
-        QCoreApplication::processEvents();
-        return text;
-    }
-    // "g x²; R/S": what is listed up to the steps without use.
-    static QString steps(qdq::ProgramMemoryWindow& memory) {
-        const auto* list = memory.findChild<QTreeWidget*>();
-        QStringList names;
-        for (int n = 0; n < list->topLevelItemCount(); ++n)
-            if (const QString name = list->topLevelItem(n)->text(2); name != "GTO 00")
-                names << name;
-        return names.join("; ");
-    }
-    static QString status(const QWidget& in) {
-        for (const auto* label : in.findChildren<QLabel*>())
-            if (label->wordWrap()) return label->text();
-        return {};
-    }
-    static void insert(qdq::ProgramMemoryWindow& memory, const QString& instruction) {
-        memory.findChildren<QComboBox*>().last()->setEditText(instruction);
-        press(memory, "Insert Step");
-    }
-    QString shown() const {
-        return QString::fromStdString(qdq_display_text(face->app())).simplified();
     }
 
     std::optional<qdq::MainWindow> window;
@@ -167,6 +166,47 @@ TEST_F(Programs, ComeFromTheLibraryWithTwoClicks) {
     press(library, "Load");
     answer(QMessageBox::Cancel);
     EXPECT_FALSE(box());
+}
+
+TEST(Hp41Programs, AreMadeEditedAndKeptByName) {
+    OwnHp41 calculator("41cv");
+    qdq::MainWindow window(QString::fromStdString(calculator.mini.root));
+    window.show();
+    ASSERT_TRUE(window.openDocument(QString::fromStdString(calculator.skin())));
+    auto* face = window.findChild<qdq::FaceWidget*>();
+    face->step(0.2);
+    constexpr int end = 0xF0;  // with empty memory below it
+    ASSERT_EQ(qdq_mem_write_register(face->app(), end, 0xC00020), "");
+    ASSERT_EQ(qdq_mem_write_register(face->app(), register_c, (end + 1) << 12 | end), "");
+
+    window.action("Program Memory...")->trigger();
+    auto& memory = *window.findChild<qdq::ProgramMemoryWindow*>();
+    auto* programs = memory.findChildren<QComboBox*>().first();
+    EXPECT_EQ(programs->count(), 0);
+    press(memory, "New...");
+    auto* dialog = memory.findChild<QDialog*>();
+    dialog->findChild<QLineEdit*>()->setText("TO,O");
+    press(*dialog, "Create");
+    EXPECT_EQ(status(*dialog), "A program name cannot contain a comma, period, or colon.");
+    dialog->findChild<QLineEdit*>()->setText("AREA");
+    press(*dialog, "Create");
+    EXPECT_EQ(programs->currentText(), "AREA");
+    EXPECT_FALSE(programs->isEnabled());
+    insert(memory, "51: x^2");
+    insert(memory, "72: PI");
+    insert(memory, "42: *");
+    EXPECT_EQ(steps(memory), "LBL \"AREA\"; X^2; PI; *; END");
+    press(memory, "Apply");
+    EXPECT_EQ(programs->currentText(), "AREA (14 bytes)") << status(memory).toStdString();
+    EXPECT_TRUE(programs->isEnabled());
+
+    press(memory, "Edit as Text");
+    memory.findChild<QPlainTextEdit*>()->setPlainText("LBL \"AREA\"\nX^2\nPI\n*\nRTN\nEND");
+    press(memory, "Convert Text to Steps");
+    press(memory, "Apply");
+    EXPECT_EQ(programs->count(), 1);
+    EXPECT_EQ(programs->currentText(), "AREA (15 bytes)") << status(memory).toStdString();
+    EXPECT_EQ(steps(memory), "LBL \"AREA\"; X^2; PI; *; RTN; END");
 }
 
 }  // namespace

@@ -42,9 +42,9 @@ TEST_P(Samples, ComputeTheSame) {
 TEST(Library, RunsOnOtherCalculators) {
     for (const auto& file :
          std::filesystem::recursive_directory_iterator(TEST_DATA "/../../programs")) {
-        if (file.path().extension() != ".txt" || file.path().filename() == "CMakeLists.txt")
+        if (file.path().extension() != ".txt" || file.path().filename() == "CMakeLists.txt" ||
+            has_word("41c 75c", file.path().parent_path().filename().string()))
             continue;
-        if (file.path().parent_path().filename().string().starts_with("41")) continue;
         std::string error;
         const auto source = qd_program_read_file(file.path(), "", error);
         ASSERT_TRUE(source) << error;
