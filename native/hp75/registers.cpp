@@ -5,9 +5,10 @@
 
 namespace {
 
-// A row for whatever `field` finds in the machine for an element.
-template <auto field>
-constexpr reg_detail row(const char* name, int width, int count, int radix, uint64_t highest) {
+// A row for what `field`, which holds nothing itself, finds in the machine for an element.
+template <class Field>
+constexpr reg_detail row(const char* name, int width, int count, int radix, uint64_t highest,
+                         Field) {
     return {
         name,
         width,
@@ -15,23 +16,23 @@ constexpr reg_detail row(const char* name, int width, int count, int radix, uint
         radix,
         [](const void* data, int n) {
             auto& m = *const_cast<hp75_machine*>(static_cast<const hp75_machine*>(data));
-            return static_cast<uint64_t>(static_cast<uint32_t>(field(m, static_cast<size_t>(n))));
+            return static_cast<uint64_t>(static_cast<uint32_t>(Field{}(m, static_cast<size_t>(n))));
         },
         [](void* data, int n, uint64_t value) {
-            auto& place = field(*static_cast<hp75_machine*>(data), static_cast<size_t>(n));
+            auto& place = Field{}(*static_cast<hp75_machine*>(data), static_cast<size_t>(n));
             place = static_cast<std::remove_reference_t<decltype(place)>>(value);
         },
         highest};
 }
 
-template <auto field>
-constexpr reg_detail row(const char* name, int width, int radix) {
-    return row<field>(name, width, 1, radix, registers::full(width));
+template <class Field>
+constexpr reg_detail row(const char* name, int width, int radix, uint64_t highest, Field field) {
+    return row(name, width, 1, radix, highest, field);
 }
 
-template <auto field>
-constexpr reg_detail row(const char* name, int width, int radix, uint64_t highest) {
-    return row<field>(name, width, 1, radix, highest);
+template <class Field>
+constexpr reg_detail row(const char* name, int width, int radix, Field field) {
+    return row(name, width, 1, radix, registers::full(width), field);
 }
 
 // A time has two registers: its low byte, and the 32 bits above.
@@ -87,54 +88,66 @@ uint8_t& hpil_register(hp75_machine& m, size_t n) {
 
 using m = hp75_machine;
 
-constexpr reg_detail rows[] = {row < [](m & x, size_t n) -> auto& {return x.cpu.r[n];
-}  // namespace
-> ("r", 8, 72, 16, 255), row < [](m& x, size_t) -> auto& { return x.cpu.arp; }
-> ("arp", 8, 8, 63), row < [](m& x, size_t) -> auto& { return x.cpu.drp; }
-> ("drp", 8, 8, 63), row < [](m& x, size_t) -> auto& { return x.cpu.e; }
-> ("e", 4, 16), row < [](m& x, size_t) -> auto& { return x.cpu.flags; }
-> ("flags", 8, 2), row < [](m& x, size_t) -> auto& { return x.memory.rom_slot; }
-> ("rom_slot", 8, 16), row < [](m& x, size_t) -> auto& { return x.cpu.len_dr; }
-> ("len_dr", 32, 10, 7), row < [](m& x, size_t) -> auto& { return x.clock.timer_status; }
-> ("timer_status", 32, 16), row < [](m& x, size_t) -> auto& { return x.clock.comparator_status; }
-> ("comparator_status", 32, 16, 255), high_part<&hp75_clock::timer>("timer"),
-    low_part<&hp75_clock::timer>("timer_low"), high_part<&hp75_clock::comparator>("comparator"),
-    low_part<&hp75_clock::comparator>("comparator_low"), row < [](m& x, size_t) -> auto& {
-    return x.interrupts;
-}
-> ("interrupts", 32, 10, 1), row < [](m& x, size_t n) -> auto& { return x.lcd[n]; }
-> ("lcd", 8, 34, 16, 255), row < [](m& x, size_t) -> auto& { return x.keyboard.key; }
-> ("key", 32, 16, 255), row<hpil_register>("hpil", 8, 10, 16, 255), row < [
-](m& x, size_t) -> auto& {
-    return x.deep_sleep;
-}
-> ("deep_sleep", 1, 2), row < [](m& x, size_t) -> auto& { return x.light_sleep; }
-> ("light_sleep", 1, 2), row < [](m& x, size_t) -> auto& { return x.memory.ram_module; }
-> ("ram_module", 1, 2), row < [](m& x, size_t n) -> auto& { return x.port_files[n / 260][n % 260]; }
-> ("port_files", 8, 780, 16, 255), row < [](m& x, size_t n) -> auto& {
-    return x.diagnostic.timer[n];
-}
-> ("diagnostic_timer", 32, 4, 16, 0xFFFF'FFFF),
-    {"pod_kb",
-     32,
-     1,
-     10,
+constexpr reg_detail rows[] = {
+    row(
+        "r", 8, 72, 16, 255, [](m& x, size_t n) -> auto& { return x.cpu.r[n]; }),
+    row(
+        "arp", 8, 8, 63, [](m& x, size_t) -> auto& { return x.cpu.arp; }),
+    row(
+        "drp", 8, 8, 63, [](m& x, size_t) -> auto& { return x.cpu.drp; }),
+    row(
+        "e", 4, 16, [](m& x, size_t) -> auto& { return x.cpu.e; }),
+    row(
+        "flags", 8, 2, [](m& x, size_t) -> auto& { return x.cpu.flags; }),
+    row(
+        "rom_slot", 8, 16, [](m& x, size_t) -> auto& { return x.memory.rom_slot; }),
+    row(
+        "len_dr", 32, 10, 7, [](m& x, size_t) -> auto& { return x.cpu.len_dr; }),
+    row(
+        "timer_status", 32, 16, [](m& x, size_t) -> auto& { return x.clock.timer_status; }),
+    row(
+        "comparator_status", 32, 16, 255,
+        [](m& x, size_t) -> auto& { return x.clock.comparator_status; }),
+    high_part<&hp75_clock::timer>("timer"),
+    low_part<&hp75_clock::timer>("timer_low"),
+    high_part<&hp75_clock::comparator>("comparator"),
+    low_part<&hp75_clock::comparator>("comparator_low"),
+    row(
+        "interrupts", 32, 10, 1, [](m& x, size_t) -> auto& { return x.interrupts; }),
+    row(
+        "lcd", 8, 34, 16, 255, [](m& x, size_t n) -> auto& { return x.lcd[n]; }),
+    row(
+        "key", 32, 16, 255, [](m& x, size_t) -> auto& { return x.keyboard.key; }),
+    row(
+        "hpil", 8, 10, 16, 255, [](m& x, size_t n) -> auto& { return hpil_register(x, n); }),
+    row(
+        "deep_sleep", 1, 2, [](m& x, size_t) -> auto& { return x.deep_sleep; }),
+    row(
+        "light_sleep", 1, 2, [](m& x, size_t) -> auto& { return x.light_sleep; }),
+    row(
+        "ram_module", 1, 2, [](m& x, size_t) -> auto& { return x.memory.ram_module; }),
+    row(
+        "port_files", 8, 780, 16, 255,
+        [](m& x, size_t n) -> auto& { return x.port_files[n / 260][n % 260]; }),
+    row(
+        "diagnostic_timer", 32, 4, 16, 0xFFFF'FFFF,
+        [](m& x, size_t n) -> auto& { return x.diagnostic.timer[n]; }),
+    {"pod_kb", 32, 1, 10,
      [](const void* data, int) {
-         return static_cast<uint64_t>(static_cast<const hp75_machine*>(data)->pod.kb);
+         return static_cast<uint64_t>(static_cast<const m*>(data)->pod.kb);
      },
      [](void* data, int, uint64_t value) {
-         hp75_set_pod(*static_cast<hp75_machine*>(data), static_cast<int>(value));
+         hp75_set_pod(*static_cast<m*>(data), static_cast<int>(value));
      },
-     64,
-     [](const void*, uint64_t value) { return value == 0 || value == 32 || value == 64; }},
-    row < [](m& x, size_t n) -> auto& {
-    return x.pod.pointers[n / 4][n % 4];
-}
-> ("pod_registers", 8, 16, 16, 255), row < [](m& x, size_t n) -> auto& { return x.pod.status[n]; }
-> ("pod_status", 8, 4, 16, 255), row < [](m& x, size_t) -> auto& { return x.pod.mode; }
-> ("pod_memic", 32, 10, 3),
-}
-;
+     64, [](const void*, uint64_t value) { return value == 0 || value == 32 || value == 64; }},
+    row(
+        "pod_registers", 8, 16, 16, 255,
+        [](m& x, size_t n) -> auto& { return x.pod.pointers[n / 4][n % 4]; }),
+    row(
+        "pod_status", 8, 4, 16, 255, [](m& x, size_t n) -> auto& { return x.pod.status[n]; }),
+    row(
+        "pod_memic", 32, 10, 3, [](m& x, size_t) -> auto& { return x.pod.mode; }),
+};
 
 }  // namespace
 

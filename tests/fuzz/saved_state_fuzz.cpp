@@ -20,6 +20,8 @@
 #include "core/state_file.h"
 #include "engine/memory.h"
 #include "engine/sim.h"
+#include "hp75/capricorn.h"
+#include "hp75/plug_in.h"
 
 namespace {
 
@@ -39,6 +41,10 @@ std::unique_ptr<sim_handle> start(const std::string& definition, std::mt19937_64
         definition, [](int, const segment_words&) {}, error);
     if (!sim) abort();
     sim->silent = true;
+    if (hp75_machine* m = capricorn_machine(*sim)) {
+        for (uint8_t& byte : m->memory.rom) byte = static_cast<uint8_t>(random());
+        return sim;
+    }
     for (int address = 0; address < 4096; ++address)
         sim_write_rom(*sim, 0, address, static_cast<int>(random() & 0x3FF));
     return sim;
@@ -47,15 +53,17 @@ std::unique_ptr<sim_handle> start(const std::string& definition, std::mt19937_64
 std::vector<Subject> write_subjects(const MiniCalculator& mini) {
     std::mt19937_64 random;
     std::vector<Subject> all;
-    for (const Family& family : families()) {
-        family.write(mini);
-        const std::string path = mini.root + family.model + "/" + family.model + ".qcf";
+    const auto add = [&](const std::string& model, const std::string& path) {
         const auto sim = start(path, random);
         sim_start(*sim);
         sim_advance(*sim, 1000);
-        all.push_back({path, write_xml(write_state(
-                                 {family.model, family.model, "", snapshot_of(*sim), {}}))});
+        all.push_back({path, write_xml(write_state({model, model, "", snapshot_of(*sim), {}}))});
+    };
+    for (const Family& family : families()) {
+        family.write(mini);
+        add(family.model, mini.root + family.model + "/" + family.model + ".qcf");
     }
+    add("75c", HP75_DEFINITION);
     return all;
 }
 
@@ -139,6 +147,7 @@ int main(int argc, char** argv) {
         if (status) std::printf("The fault is in input %ju.\n", uintmax_t{number});
         return status != 0;
     }
+    hp75_plug_in();
     const MiniCalculator mini;
     const auto all = write_subjects(mini);
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);

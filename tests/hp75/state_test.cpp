@@ -5,6 +5,7 @@
 #include "hp75/keyboard.h"
 #include "hp75/memory.h"
 #include "hp75/pod.h"
+#include "hp75/snapshot.h"
 #include "hp75_machine.h"
 
 namespace {
@@ -66,6 +67,25 @@ TEST_F(Hp75State, RefusesValuesThatNoMachineHas) {
     EXPECT_FALSE(hp75_write_state(machine(), 5, 256));
     EXPECT_FALSE(hp75_write_state(machine(), hp75_plain_state_end, 4)) << "there is no Pod";
     EXPECT_FALSE(hp75_write_state(machine(), hp75_state_end, 0));
+}
+
+TEST_F(Hp75State, FitsIntoOnePieceOfMemory) {
+    hp75_set_pod(machine(), 32);
+    machine().pod.memory.back() = 0x77;
+    type("Hello");
+    const auto all = hp75_snapshot(machine());
+    EXPECT_EQ(all.size(), 25'026u + 32 * 1024);
+    EXPECT_EQ(all[24'998], 32);
+    sim = fresh();
+    auto damaged = all;
+    damaged[80] = 0x7F;  // no register of that number
+    EXPECT_FALSE(hp75_load_snapshot(machine(), damaged));
+    EXPECT_FALSE(hp75_load_snapshot(machine(), std::span(all).first(all.size() - 1)));
+    EXPECT_EQ(shown(), "") << "nothing has changed";
+    EXPECT_TRUE(hp75_load_snapshot(machine(), all));
+    EXPECT_EQ(machine().pod.memory.back(), 0x77);
+    type("!");
+    EXPECT_EQ(shown(), "Hello!");
 }
 
 }  // namespace
