@@ -133,13 +133,32 @@ void definition::set_key_code(int user_keycode, int code) {
         set(key, "hw_keycode", format_text("0x%02x", static_cast<unsigned>(code)));
 }
 
-void definition::turn_switch(int number) {
+int definition::arch_variant() const {
+    const auto variant = parse_integer(attribute(xmlDocGetRootElement(doc->xml), "arch_variant"));
+    return static_cast<int>(variant.value_or(0));
+}
+
+void definition::set_arch_variant(int variant) {
+    set(xmlDocGetRootElement(doc->xml), "arch_variant",
+        format_text("0x%02x", static_cast<unsigned>(variant)));
+}
+
+void definition::set_switch(int number, int position, const std::string& flag) {
     const xmlNodePtr found =
         find_numbered(xmlDocGetRootElement(doc->xml), "switch", "number", number);
-    for (xmlNodePtr place = found ? found->children : nullptr; place; place = place->next)
-        if (const std::string position = attribute(place, "position");
-            position == "0" || position == "1")
-            set(place, "position", position == "0" ? "1" : "0");
+    for (const int place : {0, 1}) {
+        const xmlNodePtr node =
+            found ? find_numbered(found->children, "switch_pos", "position", place) : nullptr;
+        if (!node) continue;
+        while (node->children) {
+            const xmlNodePtr old = node->children;
+            xmlUnlinkNode(old);
+            xmlFreeNode(old);
+        }
+        const xmlNodePtr sets = xmlNewChild(node, nullptr, xml("flag"), nullptr);
+        set(sets, "number", flag);
+        set(sets, "value", place == position ? "1" : "0");
+    }
 }
 
 void definition::set_segment(int digit, char segment, int reg, int bit) {

@@ -20,8 +20,10 @@ public:
     std::string model() const;
     std::optional<int> key_code(int user_keycode) const;
     void set_key_code(int user_keycode, int code);
-    // Exchanges what the first two positions of a slide switch do.
-    void turn_switch(int number);
+    int arch_variant() const;
+    void set_arch_variant(int);
+    // A slide switch does nothing but set this flag in one position and clear it in the other.
+    void set_switch(int number, int position, const std::string& flag);
     // The bit of a display register that lights the segment of a digit; -1, -1 for none.
     void set_segment(int digit, char segment, int reg, int bit);
     // Every word goes into each memory that covers it in one of the word's banks.

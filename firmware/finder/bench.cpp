@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "display/text.h"
 #include "engine/calcdef.h"
+#include "engine/calcdef_flags.h"
 #include "engine/memory.h"
 
 namespace {
@@ -29,8 +30,6 @@ std::unique_ptr<Bench> Bench::open(const std::string& definition, std::string& e
             bench->named.insert(key->hw_keycode);
             if (key->line1 && key->line1->to) bench->keys = key->line1->to;
         }
-    const std::string& model = calcdef_get_model_name(*sim.definition);
-    bench->position = bench->run_position = model != "55" && model != "65";
     return bench;
 }
 
@@ -48,6 +47,12 @@ std::vector<int> Bench::codes() const {
         if (code != on_key && (every_code || (own ? named.count(code) : is_wired(code))))
             all.push_back(code);
     return all;
+}
+
+std::vector<const char*> Bench::flags() const {
+    if (sim->arch == arch_classic) return {"f1", "f2"};
+    if (sim->arch == arch_woodstock) return {"f1", "f1-cond-s0", "f2", "f2-cond-s0"};
+    return {};
 }
 
 void Bench::hold(int code, bool pressed) {
@@ -72,7 +77,9 @@ void Bench::begin() {
     sim_clear_memory(*sim);
     sim_reset(*sim);
     sim_set_switch(*sim, 0, 1);
-    for (const int number : {1, 2}) sim_set_switch(*sim, number, position);
+    if (held)
+        sim_event(*sim, *sim->chips.front(), event_set_flag,
+                  static_cast<uint32_t>(find_flag(sim->arch, {}, held->name)->number), held->value);
     sim_start(*sim);
     settle();
     if (sim->arch != arch_nut) return;

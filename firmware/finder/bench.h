@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -21,9 +22,13 @@ public:
     std::vector<int> codes() const;
     bool every_code = false;
 
-    // Where the slide switch of a programmable model stands when its keys calculate, and where it
-    // stands here.
-    int run_position = 1, position = 1;
+    // One of the processor's flags that slide switches set, and what it is held at.
+    struct Flag {
+        const char* name;  // as definitions have it
+        bool value;
+    };
+    std::vector<const char*> flags() const;
+    std::optional<Flag> held;
 
     // Keys that come before all others in every trial.
     std::vector<int> before;

@@ -143,14 +143,25 @@ struct Search {
 
 std::map<std::string, int> find_keys(Bench& bench, const std::map<std::string, int>& assumed) {
     Search search{bench, assumed, {}, {}};
-    for (int attempt = 0; attempt < 4 && search.found.size() < 10; ++attempt) {
-        bench.position = attempt & 1 ? 1 - bench.run_position : bench.run_position;
-        bench.every_code = attempt & 2;
+    const auto writes_numbers = [&] {
         search.left = bench.codes();
         search.found.clear();
         search.digits();
+        return search.found.size() == 10;
+    };
+    // Keys write programs where a switch says so, and numbers otherwise.
+    bench.held.reset();
+    bool ready = writes_numbers();
+    for (const char* flag : bench.flags()) {
+        if (ready) break;
+        bench.held = {flag, true};
+        ready = writes_numbers();
     }
-    if (search.found.size() < 10) return {};
+    if (!ready && !bench.every_code) {
+        bench.every_code = true;
+        ready = writes_numbers();
+    }
+    if (!ready) return {};
     search.leave_out_dead_ends();
     const auto wanted = [&](const std::string& name) {
         return assumed.count(name) && !search.found.count(name);
@@ -168,4 +179,20 @@ std::map<std::string, int> find_keys(Bench& bench, const std::map<std::string, i
         }
     }
     return search.found;
+}
+
+std::optional<Bench::Flag> find_program_flag(Bench& bench, int two) {
+    const auto before = bench.held;
+    std::optional<Bench::Flag> found;
+    for (const char* flag : bench.flags()) {
+        bool writes[2];
+        for (const bool value : {false, true}) {
+            bench.held = {flag, value};
+            bench.press({two, two});
+            writes[value] = bench.text().starts_with("22");
+        }
+        if (writes[0] != writes[1] && !found) found = {flag, writes[1]};
+    }
+    bench.held = before;
+    return found;
 }

@@ -64,7 +64,16 @@ int main(int count, char** arguments) {
     for (const KeyboardKey& key : keys_of(*keyboard))
         if (const auto code = calculator.key_code(key.code)) before[std::string(key.name)] = *code;
     auto after = before;
+    // Nobody knows which models switch their ROM banks how: the one that calculates is right.
+    const int variant = calculator.arch_variant();
     auto found = find_keys(*bench, before);
+    if (calculator.arch() == arch_woodstock)
+        for (const int banks : {0x02, 0x20, 0x22}) {
+            if (!found.empty()) break;
+            calculator.set_arch_variant(variant | banks);
+            if (!calculator.write(path) || !(bench = Bench::open(path, error))) return fail(error);
+            found = find_keys(*bench, before);
+        }
     if (display) {
         find_annunciators(*bench, found, *display);
         write_display(calculator, *display);
@@ -75,11 +84,16 @@ int main(int count, char** arguments) {
             if (its == code) its = after[name];
         after[name] = code;
     }
-    if (found.empty())
+    if (found.empty()) {
+        if (calculator.arch_variant() != variant) {
+            calculator.set_arch_variant(variant);
+            calculator.write(path);
+        }
         return fail(
             "No keys write numbers, so they cannot be found. Start the calculator: if its display "
             "stays\n"
-            "dark, the dump is not complete, or arch_variant is another one.");
+            "dark, the dump is not complete.");
+    }
     std::string missing;
     for (const KeyboardKey& key : keys_of(*keyboard)) {
         const std::string name(key.name);
@@ -87,8 +101,11 @@ int main(int count, char** arguments) {
         calculator.set_key_code(key.code, after[name]);
         if (!found.count(name) && name != "ON") missing += "  " + name;
     }
-    if (bench->position != bench->run_position)
-        calculator.turn_switch(calculator.model().starts_with("9") ? 2 : 1);
+    if (const auto flag = find_program_flag(*bench, found["2"])) {
+        const std::string model = calculator.model();
+        const int number = model.starts_with("9") ? 2 : 1, run = model != "55" && model != "65";
+        calculator.set_switch(number, flag->value ? run : 1 - run, flag->name);
+    }
     if (!calculator.write(path)) return fail("cannot write " + path);
     dprintf(terminal, "Found %zu of %zu keys.\n", found.size(), after.size());
     if (!missing.empty())

@@ -22,7 +22,8 @@ struct Hp75View {
     hp75_screen screen;
 };
 
-bool cursor_lit(const Hp75View& view) { return std::fmod(view.time, 1) < 0.5; }
+constexpr double blink_time = 0.5;  // the cursor is lit, and then dark, for so long
+bool cursor_lit(const Hp75View& view) { return std::fmod(view.time, 2 * blink_time) < blink_time; }
 
 int lcd_font() { return static_cast<int>(hp75_screen_fonts().size()) - 1; }
 
@@ -162,8 +163,11 @@ void hp75_blink(qdq_app& app, double seconds) {
         app.attached.get<Hp75View>().time += seconds;
 }
 
+// Only when the cursor is about to change: a resting window looks every 0.2 s.
 bool hp75_blinks(const qdq_app& app) {
     const hp75_machine* m = capricorn_machine(*app.machine.sim);
     if (!m || !app.machine.sim->running || !m->memory.rom_loaded || m->deep_sleep) return false;
-    return hp75_has_large_screen(app) || hp75_get_display(*m).cursor >= 0;
+    constexpr double longest_rest = 0.25;
+    const double left = blink_time - std::fmod(app.attached.get<Hp75View>().time, blink_time);
+    return left < longest_rest && (hp75_has_large_screen(app) || hp75_get_display(*m).cursor >= 0);
 }

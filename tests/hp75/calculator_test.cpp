@@ -103,7 +103,10 @@ TEST_F(Hp75Calculator, PaintsWhatChanges) {
     EXPECT_LT(changed->w, app->view.shown.live_pixels.width / 8);
     EXPECT_NE(app->view.shown.live_pixels.pixels, before);
     run(5);
-    EXPECT_FALSE(qd_idle(*app)) << "the cursor blinks";
+    int resting = 0;
+    for (int n = 0; n < 50; ++n, run(0.02)) resting += qd_idle(*app);
+    EXPECT_GT(resting, 20);
+    EXPECT_LT(resting, 30) << "the cursor blinks in time";
 }
 
 TEST_F(Hp75Calculator, HasALargeScreen) {

@@ -9,9 +9,11 @@
 #include <fstream>
 
 #include "core/calculator.h"
+#include "core/clock.h"
 #include "listing/catalogue.h"
 #include "listing/profiles.h"
 #include "listing/reader.h"
+#include "programs/hp41/files.h"
 #include "programs/key_script.h"
 #include "programs/loader.h"
 #include "programs/readback.h"
@@ -62,6 +64,22 @@ void work_through_examples(qdq_app& app, const std::string& model) {
     }
 }
 
+// Its programs go into its memory, which the operating system has to make first.
+void work_through_hp41_examples(qdq_app& app, const std::string& model) {
+    qd_run(app, 20000);
+    for (const auto& file : fs::directory_iterator(TEST_DATA "/../../programs/41c")) {
+        if (file.path().extension() != ".txt") continue;
+        std::string message;
+        EXPECT_TRUE(qd_hp41_import_raw_file_report(app, file.path(), message)) << message;
+        auto script = file.path();
+        std::ifstream keys(script.replace_extension(".keys"));
+        std::string text{std::istreambuf_iterator<char>(keys), {}};
+        text.replace(0, text.find('\n'), "model: " + model);
+        const auto result = qd_script_run(app, text);
+        EXPECT_EQ(result.code, 0) << file.path() << ": " << result.message << "\n" << result.log;
+    }
+}
+
 TEST(RealCalculators, TakeEveryProgram) {
     const auto all = skins();
     if (all.empty()) GTEST_SKIP() << "QDQ_CALCULATORS names no folder with calculators.";
@@ -73,8 +91,9 @@ TEST(RealCalculators, TakeEveryProgram) {
             continue;
         }
         const std::string model = qd_active_model(*app);
-        if (!qd_program_model_supported(model)) continue;
         SCOPED_TRACE(skin);
+        if (model.starts_with("41")) work_through_hp41_examples(*app, model);
+        if (!qd_program_model_supported(model)) continue;
         key_in_everything(*app, model);
         work_through_examples(*app, model);
     }

@@ -358,6 +358,8 @@ void machine::count(int index, int by, bool classic) {
 
 void machine::statistics(const machine_step& step) {
     const std::string& what = step.what;
+    for (const int index : sums)
+        if (index >= 0) touched[index] = true;
     const auto sum = [&](int i) -> decimal& {
         static decimal none;
         if (sums[i] < 0) return none = {};
@@ -596,7 +598,8 @@ struct step_functions {
         if (what[2] == 'z') return m.count(index, what[0] == 'i' ? 1 : -1, false), true;
         decimal& counter = m.registers[index];
         const decimal whole = counter.whole();
-        const long long fields = std::llround(std::fabs((counter - whole).value()) * 1e5L);
+        const long long fields =
+            std::llround(std::fabs(((counter - whole) * 100000).whole().value()));
         const int by = fields % 100 ? static_cast<int>(fields % 100) : 1;
         const int end = static_cast<int>(fields / 100);
         counter = what == "isg" ? counter + by : counter - by;

@@ -57,7 +57,7 @@ struct survey {
                          what)) {
                 statistics = true;
                 for (const int index : source.sum_registers())
-                    if (index >= 0) registers.insert(index), named.insert(index);
+                    if (index >= 0) registers.insert(index);
             }
             if (what == "sf" || what == "cf" || what == "fs?" || what == "fc?")
                 flags.insert(step.operand);
@@ -208,7 +208,9 @@ private:
             const bool banked = index < 10 || index >= machine_register::secondary;
             if (banked && source.banks_exchanged != target.banks_exchanged) continue;
             const std::string name = at.memory(index);
-            if (name.empty() || (!uses.named.contains(index) && !source.selected[index]) ||
+            if (name.empty() ||
+                (!uses.named.contains(index) && !source.selected[index] &&
+                 !source.touched[index]) ||
                 (at.only_touched && !source.touched[index]))
                 continue;
             const decimal a = source.memory(register_text(index)), b = target.memory(name);

@@ -63,6 +63,8 @@ const std::vector<sample> SAMPLES = {
      LABELLED},
     // The false test goes on with the second key of the sine, which is a 4 by itself.
     {"Skip into a command", "65", "LBLA STO1 2 X>Y?:SKIP2 1 SIN + R/S 3 R/S X<>Y RTN", LABELLED},
+    {"Sum up to a number", "34c", "LBLA 1 EEX 3 / 1 + STOI 0 LBL1 RCLI INT + ISGI GTO1 RTN",
+     LABELLED},
     {"Mean and deviation", "11c", "LBLA SIGMA+ RTN LBLB MEAN RTN LBLC STDDEV RTN LBLD CLSIGMA RTN",
      "67 97 34c 15c"},
     {"Loan", "12c", "PV CLX 12 * N R/S 12 / INTEREST 0 FV PMT R/S CHS RCLN * RCLPV - GTO@0",

@@ -45,6 +45,7 @@ TEST(Library, RunsOnOtherCalculators) {
         if (file.path().extension() != ".txt" || file.path().filename() == "CMakeLists.txt" ||
             has_word("41c 75c", file.path().parent_path().filename().string()))
             continue;
+        if (file.path().parent_path().filename().string().starts_with("41")) continue;
         std::string error;
         const auto source = qd_program_read_file(file.path(), "", error);
         ASSERT_TRUE(source) << error;

@@ -4,7 +4,7 @@
 #include "core/app.h"
 #include "hp41/modules.h"
 #include "programs/hp41/memory.h"
-#include "translation/hp41/translate.h"
+#include "translation/translate.h"
 
 std::optional<hp41_plan> plan_hp41(const qdq_app& app, const qd_program& program, unsigned number,
                                    translation_report& report) {
@@ -14,7 +14,7 @@ std::optional<hp41_plan> plan_hp41(const qdq_app& app, const qd_program& program
                                    qd_module_xrom_named(sim, printer, prstk, "PRSTK")};
     hp41_plan plan;
     plan.label = qd_hp41_free_label(app, "LIB", number);
-    auto made = translate(program, plan.label, functions, report);
+    auto made = qd_program_translate_hp41(program, plan.label, functions, report);
     const auto refuse = [&](std::string reason) {
         report.code = 5;
         report.message = std::move(reason);

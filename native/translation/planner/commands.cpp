@@ -109,6 +109,12 @@ bool command_writer::write_display() {
 bool command_writer::write_printing() {
     if (!has_word("PRTX -X- PRTSTK STK", name)) return false;
     const shown_values shown = show_command(site(), name);
+    // A stop leaves the stack lift, which printing may turn on.
+    const bool stops = shown.commands && !catalog.has("PSE") && !catalog.has("PRTX");
+    if (stops && states[at] & entry_state::replaces && !lift_is_dead(flow, command->next))
+        return refuse(format_text(
+            "Showing the value at step %d would leave the stack lift in a different state.",
+            step()));
     if (!shown.warning.empty()) notes.push_back(shown.warning);
     settled(use_recipe(shown.commands));
     // A pause does to the stack lift what printing does.

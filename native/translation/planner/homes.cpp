@@ -31,6 +31,14 @@ public:
         homes.target_selector = target_r0 ? 0 : register_index::i;
         source_model = program.model;
         if (usage.indirect) find_selected(flow);
+        if (any_selected && program.indirect_index_max > 0) {
+            any_selected = false;
+            selected = bit(program.indirect_index_max + 1) - 2;  // from R1 on
+        }
+        // What a data card brings is used, too.
+        for (int i = 0; i < 32; i++)
+            if (program.data_card_registers >> i & 1)
+                usage.access[i] |= register_access::store | register_access::recall;
         const std::vector<counter_value> values =
             source_model == "65" ? counter_values(flow) : std::vector<counter_value>();
         // A counter with a fraction never comes to an end on the HP-65.
@@ -183,6 +191,9 @@ private:
             if (index < 0) continue;
             if (to->sums[i] >= homes.limit && to->sums[i] < register_index::letters)
                 return refuse("The program leaves too few registers for the sums.");
+            // Arithmetic can be made of these.
+            if (to->sums[i] >= 0 && !fits(index, to->sums[i]) && uses(index))
+                usage.access[index] = register_access::store | register_access::recall;
             if (to->sums[i] >= 0 && fits(index, to->sums[i])) {
                 put(index, to->sums[i]);
             } else if (uses(index) && (usage.branches || usage.read_first & bit(index))) {

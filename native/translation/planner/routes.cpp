@@ -90,10 +90,9 @@ std::optional<written_listing> translate_described(const qd_program& source, pro
     if (report.reason == refusal::number_entry) {
         flow = copy_shared_numbers(*flow);
         translation_report again;
-        if (auto made = attempt(again)) {
-            report = again;
-            return made;
-        }
+        auto made = attempt(again);
+        report = again;
+        if (made) return made;
     }
     // What I selects can depend on where the program is started.
     if (report.reason == refusal::no_free_register && flow->starts_at_loops) {

@@ -98,7 +98,7 @@ bool command_writer::write_counter() {
     }
     counter_rule rule = {.counter = home, .up = up, .whole = value.whole(), .classic = classic};
     if (!at_zero) {
-        if (!value.known()) return settled(false);
+        if (!value.known()) return settled(use_recipe(plan_field_counter(site(), home, up)));
         rule.end = value.fraction / 100;
         if (value.fraction % 100) rule.step = value.fraction % 100;
     }
@@ -146,6 +146,8 @@ void command_writer::house_flags() {
         if (home < 0) continue;
         homes.taken |= register_set{1} << home;
         flag_registers[on.flag] = home;
+        if (program.initial_flag_mask >> on.flag & 1)
+            notes.emplace_back("The load sets the starting flags specified by the source.");
         where += format_text(" Flag %d uses R%s (0 or 1).", on.flag, register_name(home).c_str());
     }
     if (!where.empty()) notes.push_back("Keep the flag registers between runs." + where);

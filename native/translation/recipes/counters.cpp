@@ -81,3 +81,39 @@ substitute plan_counter(const substitute_site& site, const counter_rule& rule) {
     if (!possible) return {};
     return finished(made);
 }
+
+substitute plan_field_counter(const substitute_site& site, int counter, bool up) {
+    substitute_site inner = site;
+    int stack[4], last_x = -1;
+    for (int& kept : stack) kept = inner.free.take();
+    last_x = inner.free.take();
+    const int end_field = inner.free.take();
+    command_sequence made(site.target);
+    const int skips = made.new_place(), end = made.new_place(), stepped = made.new_place();
+    bool possible = true;
+    const auto ask = [&](std::string_view test, int no) {
+        const substitute tested = plan_test(inner, test);
+        if (tested) made.add(*tested, no);
+        possible &= tested.has_value();
+    };
+    const auto restore = [&] {
+        made.add("RCL", last_x).add("ABS");
+        for (int i = 3; i >= 0; i--) made.add("RCL", stack[i]);
+    };
+    // LAST X may be negative, and only a function that leaves its argument there brings it back.
+    for (const int kept : stack) made.add("STO", kept).add("RDOWN");
+    made.add("LASTX").add("STO", last_x);
+    // The counter nnnnn.fffcc goes on to fff by cc, or by 1.
+    made.add("RCL", counter).add("ABS FRAC 1 EEX 3 *").add("STO", end_field);
+    made.add("FRAC 1 EEX 2 * INT");
+    ask("X=0?", stepped);
+    made.add("CLX 1").mark(stepped);
+    made.add("RCL", counter).add("X<>Y").add(up ? "+" : "-").add("STO", counter);
+    made.add("INT").add("RCL", end_field).add("INT");
+    ask(up ? "X>=Y?" : "X<Y?", skips);
+    restore();
+    made.jump(end).mark(skips);
+    restore();
+    made.jump(command_sequence::exit).mark(end);
+    return possible ? finished(made) : substitute();
+}

@@ -14,3 +14,6 @@ struct counter_rule {
     bool classic = false;
 };
 substitute plan_counter(const substitute_site& site, const counter_rule& rule);
+
+// ISG and DSE, whose end and step are only known when they run.
+substitute plan_field_counter(const substitute_site& site, int counter, bool up);
