@@ -36,10 +36,11 @@ struct moved_entry {
 struct translation_marks {
     bool translated = false;
     std::array<std::string, 26> register_redirects;  // the register that stands in; empty: the same
-    std::array<std::string, 3> flag_registers;       // hold flags 0 to 2; empty: none
-    std::vector<moved_entry> entries;                // at most 30
-    std::array<std::string, 4> slot_labels;          // start the HP-95C's slots A to D; empty: none
-    bool index_was_r0 = false;                       // I counts what R0 counted
+    std::array<std::string, 3>
+        flag_registers;                // hold flags 0 to 2 that the load must set; empty: none
+    std::vector<moved_entry> entries;  // at most 30
+    std::array<std::string, 4> slot_labels;  // start the HP-95C's slots A to D; empty: none
+    bool index_was_r0 = false;               // I counts what R0 counted
 
     bool operator==(const translation_marks&) const = default;
 };

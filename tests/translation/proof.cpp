@@ -312,18 +312,25 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
         const bool topcat = translation.model == "67" || translation.model == "97";
         return index < 26 || topcat ? register_text(index) : "";
     };
+    // "Flag 1 uses R0 (0 or 1)."
+    const auto flag_register = [&](int flag) -> std::string {
+        const std::string words = "Flag " + std::to_string(flag) + " uses R";
+        const size_t found = translation.warning.find(words);
+        if (found == std::string::npos) return {};
+        const size_t name = found + words.size();
+        return translation.warning.substr(name, translation.warning.find(' ', name) - name);
+    };
+    const auto moved = [&](int flag) { return source.model == "65" && flag == 2 ? 0 : flag; };
     at.flag = [&](machine& m, int flag) {
-        if (source.model == "65" && flag == 2) flag = 0;  // as others clear flag 2 by a test
-        if (flag < 3 && !marks.flag_registers[flag].empty())
-            return !m.memory(marks.flag_registers[flag]).zero();
-        return static_cast<bool>(m.flags[flag]);
+        const std::string home = flag_register(moved(flag));
+        return home.empty() ? static_cast<bool>(m.flags[moved(flag)]) : !m.memory(home).zero();
     };
     at.set_flag = [&](machine& m, int flag, bool set) {
-        if (source.model == "65" && flag == 2) flag = 0;
-        if (flag < 3 && !marks.flag_registers[flag].empty())
-            m.memory(marks.flag_registers[flag]) = set ? 1 : 0;
+        const std::string home = flag_register(moved(flag));
+        if (home.empty())
+            m.flags[moved(flag)] = set;
         else
-            m.flags[flag] = set;
+            m.memory(home) = set ? 1 : 0;
     };
     const bool numbers = machine_model_of(source.model)->end == 's';
     for (const moved_entry& entry : marks.entries)

@@ -188,8 +188,10 @@ private:
         for (int i = 0; i < 26; i++)
             if (homes.map[i] != i && homes.map[i] >= 0)
                 marks.register_redirects[i] = register_name(homes.map[i]);
+        // Only those that must be set before the program runs; the notes name them all.
         for (size_t i = 0; i < marks.flag_registers.size(); i++)
-            if (flag_registers[i] >= 0) marks.flag_registers[i] = register_name(flag_registers[i]);
+            if (flag_registers[i] >= 0 && source.initial_flag_mask >> i & 1)
+                marks.flag_registers[i] = register_name(flag_registers[i]);
         for (const auto& [place, label] : whole.entries) {
             if (label.empty() || marks.entries.size() == 30) continue;
             const std::string& now = made.places.at(place);
