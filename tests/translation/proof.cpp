@@ -297,9 +297,19 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     at.clear_first = translation.warning.find("press CLX") != std::string::npos;
     at.ends_differ = translation.warning.find("after the program ends") != std::string::npos;
     at.loops_differ = translation.warning.find("Start the program at") != std::string::npos;
+    // "Flag 1 uses R0 (0 or 1)."
+    const auto flag_register = [&](int flag) -> std::string {
+        const std::string words = "Flag " + std::to_string(flag) + " uses R";
+        const size_t found = translation.warning.find(words);
+        if (found == std::string::npos) return {};
+        const size_t name = found + words.size();
+        return translation.warning.substr(name, translation.warning.find(' ', name) - name);
+    };
     at.memory = [&](int index) -> std::string {
         if (index < 26 && !marks.register_redirects[index].empty())
             return marks.register_redirects[index];
+        for (int flag = 0; flag < 4; flag++)
+            if (flag_register(flag) == register_text(index)) return "";
         // Another one took its place, so the program does not use it.
         for (const std::string& moved : marks.register_redirects)
             if (moved == register_text(index)) return "";
@@ -311,14 +321,6 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
         // No mark says where the second bank went.
         const bool topcat = translation.model == "67" || translation.model == "97";
         return index < 26 || topcat ? register_text(index) : "";
-    };
-    // "Flag 1 uses R0 (0 or 1)."
-    const auto flag_register = [&](int flag) -> std::string {
-        const std::string words = "Flag " + std::to_string(flag) + " uses R";
-        const size_t found = translation.warning.find(words);
-        if (found == std::string::npos) return {};
-        const size_t name = found + words.size();
-        return translation.warning.substr(name, translation.warning.find(' ', name) - name);
     };
     const auto moved = [&](int flag) { return source.model == "65" && flag == 2 ? 0 : flag; };
     at.flag = [&](machine& m, int flag) {
