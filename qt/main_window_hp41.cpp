@@ -91,11 +91,11 @@ bool MainWindow::openLod(const QString& path) {
           " among the calculators.";
     // It comes into a calculator of its own, which takes the place of this one when it has all.
     const unsigned count = scanCatalog();
-    for (const char* folder : {"-adaptive/", "/"})
+    for (const bool adaptive : {true, false})
         for (unsigned i = 0; i < count; ++i) {
-            const std::string skin = qdq_catalog_item(i)->path;
-            const QString end = QString::fromStdString("/" + model + folder + model + ".kml");
-            if (!QString::fromStdString(skin).endsWith(end)) continue;
+            const auto* item = qdq_catalog_item(i);
+            if (item->name != model || item->adaptive != adaptive) continue;
+            const std::string skin = item->path;
             qdq_app_ref opened = qdq_open(skin);
             if (!opened) {
                 why = qdq_open_error();

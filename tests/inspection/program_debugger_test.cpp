@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 
 #include "../engine/minimal_definition.h"
+#include "../engine/module_writer.h"
 #include "../engine/registers.h"
 #include "../engine/temporary_file.h"
 #include "core/app.h"
 #include "engine/debug.h"
 #include "engine/memory.h"
+#include "engine/modules.h"
 #include "engine/stepping_firmware.h"
 
 namespace {
@@ -75,6 +77,30 @@ TEST_F(ProgramDebugger, ShowsTheStepsOfAnHp65) {
     EXPECT_EQ(rows->front().step, 1u);
     EXPECT_NE(rows->front().text, "");
     EXPECT_TRUE(qd_program_debug_catalog(app).empty());
+}
+
+TEST_F(ProgramDebugger, ShowsProgramsInTheHp41sMemoryAndModules) {
+    open("coconut", "41cx");
+    sim_write_ram(sim(), 13, 0x1F01EF);                   // R00 at 1F0, the .END. below
+    sim_write_ram(sim(), 0x1EF, 0x72'C0'00'0D'C6'00'2D);  // PI, END
+    written_module file;
+    written_page page;
+    page.page = 0xA;
+    page.empty = true;
+    page.words = {{0, 9},        {1, 1},       {2, 0x201},    {3, 0},        {0x100, 0x1C0},
+                  {0x102, 0xF2}, {0x104, 'G'}, {0x105, 0x71}, {0x106, 0xC0}, {0x108, 0x2F}};
+    file.pages.push_back(page);
+    std::string error;
+    ASSERT_TRUE(sim_install_module(sim(), file.write("debugged.mod"), 2, false, error)) << error;
+    const auto programs = qd_program_debug_catalog(app);
+    ASSERT_EQ(programs.size(), 2u);
+    EXPECT_EQ(programs[1].name, "G");
+    for (const auto& [program, step] : {std::pair{0, "PI"}, {1, "LBL \"G\""}}) {
+        const auto rows =
+            qd_program_debug_rows(app, programs[static_cast<size_t>(program)].program);
+        ASSERT_TRUE(rows);
+        EXPECT_EQ(rows->front().text, step);
+    }
 }
 
 TEST_F(ProgramDebugger, NeedsAFirmwareThatItKnows) {

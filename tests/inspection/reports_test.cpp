@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/keymap.h"
 #include "inspection/machine_report.h"
 #include "inspection/module_catalog.h"
 #include "inspection/nut_ram.h"
@@ -86,6 +87,10 @@ TEST(NutRam, TakesARegisterAsItShowsIt) {
         EXPECT_TRUE(error.starts_with(reason)) << error;
     }
     EXPECT_TRUE(qd_nut_ram_set(*m.app, 4, "01 23 45 67 89 AB CD", error));
+    // The calculator shows a new X when ALPHA was on and off.
+    EXPECT_NE(m.app->input.last_key, qd_keymap(*m.app).find("ALPHA"));
+    EXPECT_TRUE(qd_nut_ram_set(*m.app, register_x, "01 23 45 67 89 AB CD", error));
+    EXPECT_EQ(m.app->input.last_key, qd_keymap(*m.app).find("ALPHA"));
     EXPECT_EQ(m.ram(4), 0x0123456789ABCDu);
     EXPECT_FALSE(qd_nut_ram_set(*m.app, 0x300, "01 23 45 67 89 AB CD", error));
     EXPECT_EQ(error, "That register is not installed.");

@@ -55,7 +55,12 @@ bool prepare_translated(const qdq_app& app, const qd_program_entry& entry, const
     if (!program) return refuse(report, error);
     const auto number = parse_integer(entry.sha256.substr(entry.sha256.size() - 4), 16);
     auto plan = plan_hp41(app, *program, static_cast<unsigned>(number.value_or(0)), report);
-    if (!plan) return false;
+    if (!plan) {
+        if (report.code != 5)  // another calculator would not have this trouble
+            report.message += " Use the listing on an HP-" + upper_case(program->model) +
+                              " or load HP-41 RAW code.";
+        return false;
+    }
     ready.code = plan->code;
     ready.message = "Loaded into HP-41 program memory. Run with XEQ \"" + plan->label + "\".";
     if (!plan->notes.empty()) ready.message += "\n" + plan->notes;
