@@ -232,6 +232,7 @@ bool qd_editor::new_program(std::string_view name) {
         next.rows.push_back(*label);
     }
     next.rows.push_back(*hp41_row("END"));
+    if (!store().takes(*app_, next, message)) return false;
     new_name_ = name.empty() ? "(unnamed)" : name;
     return record(std::move(next), "new program", "listing");
 }

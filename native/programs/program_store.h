@@ -43,6 +43,8 @@ struct program_store {
     // Whatever fails leaves the calculator as it was. The index becomes that of the program where
     // it is now.
     bool (*write)(qdq_app&, int& index, const qd_editor_draft&, std::string& message) = nullptr;
+    // Whether a new program could be written as it is. Where there are any number of them.
+    bool (*takes)(const qdq_app&, const qd_editor_draft&, std::string& message) = nullptr;
 };
 
 // An HP-65 program as files have it, without the empty steps at its end.

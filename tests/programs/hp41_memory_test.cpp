@@ -66,8 +66,17 @@ TEST_F(Hp41Memory, IsEditedInTheProgramWindow) {
     EXPECT_EQ(names(), "AREA 14; TWO 13; NEW 10; ");
     EXPECT_EQ(editor.draft().rows[0].text, "LBL \"NEW\"") << "it is the one that is shown";
     ASSERT_TRUE(editor.open(app, 0));
-    EXPECT_FALSE(editor.new_program("NEW") && editor.apply());
-    EXPECT_NE(editor.message.find("already in use"), std::string::npos) << editor.message;
+    for (const auto& [name, reason] : {std::pair{"NEW", "That program name is already in use."},
+                                       {"A",
+                                        "That single letter is reserved for a local HP-41 "
+                                        "label."},
+                                       {"x", "Use HP-41 Alpha characters in the program name."},
+                                       {"TOO LONG",
+                                        "Enter an HP-41 program name of 1 to 7 "
+                                        "characters."}}) {
+        EXPECT_FALSE(editor.new_program(name));
+        EXPECT_EQ(editor.message, reason);
+    }
 }
 
 TEST_F(Hp41Memory, TakesListingsOfOtherCalculators) {

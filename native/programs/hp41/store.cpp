@@ -132,6 +132,19 @@ bool take(const qdq_app& app, std::string_view text, qd_editor_draft& draft, std
     return true;
 }
 
+// At the end of memory, if the name is free.
+bool add(hp41_ram_image& ram, const hp41_bytes& code, std::string& message) {
+    return check_new_program(ram, code, message) && append_programs(ram, code, message);
+}
+
+bool takes(const qdq_app& app, const qd_editor_draft& draft, std::string& message) {
+    const auto code = code_of(draft.rows);
+    auto ram = hp41_memory(app);
+    if (code && ram) return add(*ram, *code, message);
+    message = "Cannot read the HP-41 program memory.";
+    return false;
+}
+
 bool write(qdq_app& app, int& index, const qd_editor_draft& draft, std::string& message) {
     const auto code = code_of(draft.rows);
     if (!code || code->empty()) {
@@ -145,13 +158,13 @@ bool write(qdq_app& app, int& index, const qd_editor_draft& draft, std::string& 
             return stored.has_value();
         }
         if (!draft.new_program) return edit_program(ram, static_cast<size_t>(index), *code, reason);
-        if (!check_new_program(ram, *code, reason)) return false;
         index = static_cast<int>(hp41_chain(ram).programs.size());
-        return append_programs(ram, *code, reason);
+        return add(ram, *code, reason);
     };
     return change_hp41_memory(app, change, message);
 }
 
 }  // namespace
 
-const program_store hp41_store{most_rows, qd_hp41_programs, choices, read, contents, take, write};
+const program_store hp41_store{most_rows, qd_hp41_programs, choices, read, contents, take, write,
+                               takes};
