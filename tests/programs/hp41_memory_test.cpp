@@ -25,6 +25,7 @@ struct Hp41Memory : testing::Test {
         std::string error;
         ASSERT_TRUE(machine_open(app.machine, file.path, error)) << error;
         sim_stop(sim());
+        set_registers(*sim().chips.front(), "awake=0");
         for (int address = 0; address < 0x200; ++address)
             if (ram.has(address)) sim_write_ram(sim(), address, ram[address]);
     }
@@ -137,11 +138,14 @@ TEST_F(Hp41Memory, TakesProgramsOfTheLibrary) {
 
 TEST_F(Hp41Memory, IsLeftAloneWhileAProgramRuns) {
     open();
-    set_registers(*sim().chips.front(), "s=2000");
-    const std::string before = all_memory();
-    EXPECT_FALSE(qd_hp41_import_raw_report(app, assembled("LBL \"AB\""), message));
-    EXPECT_NE(message.find("Stop the HP-41 user program"), std::string::npos) << message;
-    EXPECT_EQ(all_memory(), before);
+    for (const auto& [state, reason] :
+         {std::pair{"s=2000", "Stop the HP-41 user program"}, {"s=0 awake=1", "Resume the"}}) {
+        set_registers(*sim().chips.front(), state);
+        const std::string before = all_memory();
+        EXPECT_FALSE(qd_hp41_import_raw_report(app, assembled("LBL \"AB\""), message));
+        EXPECT_NE(message.find(reason), std::string::npos) << message;
+        EXPECT_EQ(all_memory(), before);
+    }
 }
 
 TEST_F(Hp41Memory, GoesToRawFilesAndComesBack) {

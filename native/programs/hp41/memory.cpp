@@ -10,19 +10,31 @@ namespace {
 
 constexpr uint64_t program_runs = 1 << 13;
 
-// True when nothing is under way that knows where programs lie.
+// True when nothing is under way that knows where programs lie. A function that works on memory,
+// such as SIZE, gets the time to end.
 bool stands_still(qdq_app& app, std::string& message) {
+    constexpr uint64_t look = 100, longest_function = 200000;  // cycles: half a minute
     sim_handle& sim = *app.machine.sim;
+    const chip& processor = *sim.chips.front();
+    const auto refuse = [&](const char* reason) {
+        message = reason;
+        return false;
+    };
     const bool held = !app.machine.keys_down.empty();
     if (sim.running && !held) qd_finish_input(app);
-    const auto status = sim_register(*sim.chips.front(), "s");
-    if (!status) {
-        message = "Cannot read the HP-41 execution state.";
-        return false;
-    }
-    if (!held && !(*status & program_runs)) return true;
-    message = "Stop the HP-41 user program and release the keyboard before editing.";
-    return false;
+    const auto runs_program = [&] {
+        return (sim_register(processor, "s").value_or(program_runs) & program_runs) != 0;
+    };
+    const auto is_awake = [&] { return sim_register(processor, "awake") == 1u; };
+    for (uint64_t waited = 0;
+         sim.running && !held && is_awake() && !runs_program() && waited < longest_function;
+         waited += look)
+        qd_run(app, look);
+    if (held || runs_program())
+        return refuse("Stop the HP-41 user program and release the keyboard before editing.");
+    if (!is_awake()) return true;
+    return refuse(sim.running ? "The calculator is at work. Wait until it is done."
+                              : "Resume the calculator before changing its programs.");
 }
 
 std::string text_of(const std::string& name) {
