@@ -1,7 +1,5 @@
 #include "translation/translate.h"
 
-#include "listing/catalogue.h"
-#include "translation/catalog.h"
 #include "translation/hp65/convert.h"
 #include "translation/models.h"
 #include "translation/planner/plan.h"
@@ -11,12 +9,8 @@ bool qd_program_translate(qd_program& program, std::string_view target_model,
                           translation_report& report) {
     report = {};
     if (program.model == target_model) return true;
-    if (target_model.starts_with("41") || catalog_of(program.model).commands().empty() ||
-        catalog_of(target_model).commands().empty() || !facts_of(program.model) ||
-        !facts_of(target_model)) {
-        refuse(report, refusal::other, -1,
-               "Keystroke conversion is unavailable for this calculator pair. Switch to the "
-               "calculator named in the listing to load it.");
+    if (target_model.starts_with("41")) {
+        refuse_pair(report);
         return false;
     }
     if (!qd_program_check_translation(program, target_model, report)) return false;

@@ -72,6 +72,47 @@ TEST_P(Samples, RunOnTheHp41) {
     EXPECT_EQ(prove_same(source, *made).difference, "") << made->notes;
 }
 
+// One sentence says why, and nothing has changed.
+TEST(Translate, RefusesWithASentence) {
+    constexpr const char* REFUSALS[][4] = {
+        {"67", "34c", "LBLA 5 MRG RTN",
+         "Step 3 can merge a magnetic card while running. The target cannot merge HP-67/97 cards."},
+        {"67", "95c", "LBLA RTN LBLA RTN",
+         "Keyboard label A has multiple definitions. The target cannot select the same occurrence "
+         "from the current program position."},
+        {"67", "97", "LBLA -X- PSE 5 RTN",
+         "Step 2 starts a timed display before numeric entry. The HP-97 prints X without the HP-67 "
+         "display hold and can take the next key at a different step."},
+        {"67", "34c", "LBLA F3? SIN RTN",
+         "Step 2 asks whether a number was keyed. The target cannot tell."},
+        {"25", "34c", "RCL1 R/S 5 + GTO@0",
+         "Step 3 goes on with a number that the user keys before it. No other calculator does "
+         "that."},
+        {"34c", "25", "LBLA E^X SOLVEB YHAT RTN LBLB RTN",
+         "The target supports 0 nested subroutine calls. The subroutine called at step 3 cannot "
+         "stand "
+         "in its place."},
+        {"67", "12c", "LBLA SIN COS RTN",
+         "Target calculator does not provide SIN (step 2); COS (step 3)."},
+        {"67", "34c", "LBLA GTO1 RTN", "GTO 1 at step 2 leads to no step of the program."},
+        {"16c", "34c", "LBLA 5 + RTN",
+         "The program has no FLOAT command, and so the HP-16C may run it with integers."},
+        {"67", "41cx", "LBLA RTN",
+         "Keystroke conversion is unavailable for this calculator pair. Switch to the calculator "
+         "named "
+         "in the listing to load it."},
+    };
+    for (const auto& [model, target, commands, message] : REFUSALS) {
+        const qd_program source = written(model, commands);
+        qd_program program = source;
+        translation_report report;
+        EXPECT_FALSE(qd_program_translate(program, target, report)) << commands;
+        EXPECT_EQ(report.message, message);
+        EXPECT_NE(report.code, 0);
+        EXPECT_EQ(program, source);
+    }
+}
+
 struct hp41_example {
     const char *model, *commands;
     std::vector<uint8_t> bytes;  // between the label and the END

@@ -243,6 +243,12 @@ private:
 
 }  // namespace
 
+std::nullopt_t refuse_pair(translation_report& report) {
+    return refuse(report, refusal::other, -1,
+                  "Keystroke conversion is unavailable for this calculator pair. Switch to the "
+                  "calculator named in the listing to load it.");
+}
+
 std::nullopt_t refuse(translation_report& report, refusal reason, int step, std::string message) {
     report.code = reason == refusal::too_long || reason == refusal::register_unavailable ? 4 : 2;
     report.reason = reason;

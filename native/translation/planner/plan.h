@@ -27,5 +27,7 @@ std::optional<written_listing> plan_listing(const qd_program& source, const prog
                                             const plan_options& options,
                                             translation_report& report);
 
+// For calculators that are not programmed by keys.
+std::nullopt_t refuse_pair(translation_report& report);
 // The step is one of the source.
 std::nullopt_t refuse(translation_report& report, refusal reason, int step, std::string message);

@@ -59,6 +59,9 @@ std::optional<program_flow> fitted_flow(program_flow flow, std::string_view targ
 std::optional<written_listing> translate_program(const qd_program& source,
                                                  std::string_view target_model,
                                                  translation_report& report) {
+    for (const std::string_view model : {std::string_view(source.model), target_model})
+        if (!facts_of(model) || catalog_of(model).commands().empty()) return refuse_pair(report);
+    if (source.model.starts_with("41")) return refuse_pair(report);
     if (source.model != "65")
         return translate_described(source, describe_flow(source), target_model, report);
     auto flow = hp65_flow(source, hp65_options_of(source), report);
