@@ -168,6 +168,7 @@ void MainWindow::togglePause() {
 void MainWindow::showPause() {
     refreshEnabled();
     applyTitle();
+    refreshToolWindows();  // some can show nothing of a calculator that stands still
 }
 
 void MainWindow::setKeymapLabels(bool on) {

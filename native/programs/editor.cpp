@@ -261,7 +261,8 @@ bool qd_editor::take_listing(std::string_view text, qd_editor_draft& next) {
 
 bool qd_editor::import(std::string_view text, bool edited) {
     errors_.clear();
-    if (!is_open() || text.size() > text_limit) return fail("Invalid or oversized listing.");
+    if (!is_open()) return fail(unread_message());
+    if (text.size() > text_limit) return fail("Invalid or oversized listing.");
     qd_editor_draft next;
     next.slot = draft().slot;
     if (!take_listing(text, next)) return false;

@@ -115,6 +115,23 @@ TEST_F(Programs, AreEditedAppliedAndTakenBack) {
     EXPECT_EQ(steps(memory), "g x²; R/S");
 }
 
+TEST_F(Programs, FollowTheCalculator) {
+    window->action("Pause")->trigger();
+    auto& memory = open<qdq::ProgramMemoryWindow>("Program Memory...");
+    EXPECT_EQ(status(memory), "Resume the calculator before reading program memory.");
+    QGuiApplication::clipboard()->setText("SQRT");
+    press(memory, "Paste");
+    EXPECT_EQ(status(memory), "Error: Resume the calculator before reading program memory.");
+    window->action("Pause")->trigger();
+    EXPECT_EQ(status(memory).left(9), "49 steps.");
+    press(memory, "Paste");
+    EXPECT_EQ(steps(memory), "f √x");
+    ASSERT_TRUE(window->openDocument(FACES "/rpn/rpn.kml"));
+    EXPECT_EQ(steps(memory), "");
+    ASSERT_TRUE(window->openDocument(KEYED_SKIN));
+    EXPECT_EQ(status(memory).left(9), "49 steps.");
+}
+
 TEST_F(Programs, ChooseInstructionsByAFewLetters) {
     auto& memory = open<qdq::ProgramMemoryWindow>("Program Memory...");
     auto* list = memory.findChild<QTreeWidget*>();
