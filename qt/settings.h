@@ -72,6 +72,9 @@ inline const Setting<bool> hpilDisc2ReadOnly{"hp75/HpilDisc2ReadOnly"};
 inline const Setting<QString> hpilDosIn{"hp75/HpilDosIn"};
 inline const Setting<QString> hpilDosOut{"hp75/HpilDosOut"};
 
+// --- Tools ---
+inline const Setting<bool> editRegisters{"stack/editMode", false};
+
 // --- Paper ---
 inline const Setting<bool> bluePrint{"settings/bluePrint", false};
 inline const Setting<bool> paperFont{"settings/paperFont", true};

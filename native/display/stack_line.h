@@ -5,12 +5,15 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "engine/sim.h"
 
 // Kinds 0 to 4 are the Voyagers HP-10C, 11C, 12C, 15C and 16C. Other calculators show numbers like
 // one of them: the financial ones like the 12C, the rest like the 11C.
 enum qd_y_kind { y_10c, y_11c, y_12c, y_15c, y_16c };
+// None for other models than these five, with what a maker adds to their names.
+std::optional<qd_y_kind> qd_y_kind_of(std::string_view model);
 enum class qd_y_mode { fix, sci, eng };
 enum class qd_y_complement { none, ones, twos };
 

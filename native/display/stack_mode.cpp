@@ -10,14 +10,6 @@
 
 namespace {
 
-std::optional<qd_y_kind> kind_of(const std::string& model) {
-    constexpr const char* models[] = {"10C", "11C", "12C", "15C", "16C"};
-    for (int kind = y_10c; kind <= y_16c; ++kind)
-        if (equal_ignoring_case(std::string_view(model).substr(0, 3), models[kind]))
-            return static_cast<qd_y_kind>(kind);
-    return std::nullopt;
-}
-
 // "FF h": the letter after the blank names the radix.
 std::optional<int> radix_of(std::string_view shown) {
     if (shown.ends_with('.')) shown.remove_suffix(1);
@@ -44,8 +36,16 @@ bool find_mode(qd_y_format& format, uint64_t x, std::string_view shown) {
 
 }  // namespace
 
+std::optional<qd_y_kind> qd_y_kind_of(std::string_view model) {
+    constexpr const char* models[] = {"10C", "11C", "12C", "15C", "16C"};
+    for (int kind = y_10c; kind <= y_16c; ++kind)
+        if (equal_ignoring_case(model.substr(0, 3), models[kind]))
+            return static_cast<qd_y_kind>(kind);
+    return std::nullopt;
+}
+
 std::optional<qd_y_format> qd_stack_y_read(sim_handle& sim) {
-    const auto kind = kind_of(calcdef_get_model_name(*sim.definition));
+    const auto kind = qd_y_kind_of(calcdef_get_model_name(*sim.definition));
     if (sim.platform != platform_voyager || !kind || sim.chips.empty()) return std::nullopt;
     const chip& processor = *sim.chips.front();
     const std::string text = qd_display_text(sim, sim.display_segments);

@@ -19,6 +19,7 @@
 #include "tools/program_library_window.h"
 #include "tools/program_memory_window.h"
 #include "tools/report_window.h"
+#include "tools/stack_window.h"
 
 namespace qdq {
 namespace {
@@ -36,8 +37,11 @@ bool readsCards(const qdq_app* app) {
     return qdq_has_capability(app, card_reader) && qdq_card_present(app) == with_card;
 }
 
+bool hasRegisters(const qdq_app* app) { return !qdq_has_capability(app, hp75); }
+
 const Tool table[] = {
     {Tool::Programs, "Program &Memory...", has<program_view>, toolWindow<ProgramMemoryWindow>},
+    {Tool::Programs, "&Stack and Registers...", hasRegisters, toolWindow<StackWindow>},
     {Tool::Programs, "Program Debugger...", qdq_program_debug_supported,
      toolWindow<ProgramDebuggerWindow>},
     {Tool::Programs, "Internal Debugger...", qdq_debug_supported, toolWindow<DebuggerWindow>},

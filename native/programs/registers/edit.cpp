@@ -1,0 +1,177 @@
+#include "programs/registers/edit.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "core/app.h"
+#include "core/calculator.h"
+#include "core/display_text.h"
+#include "core/keymap.h"
+#include "core/numbers.h"
+#include "engine/lowpower/lowpower.h"
+#include "engine/memory.h"
+#include "engine/tables.h"
+#include "programs/registers/flags.h"
+#include "programs/registers/source.h"
+#include "programs/registers/status_16c.h"
+
+namespace {
+
+constexpr register_location status = in_processor("s");
+
+std::string_view without_blanks(std::string_view text) {
+    const size_t first = text.find_first_not_of(" \t");
+    if (first == text.npos) return {};
+    return text.substr(first, text.find_last_not_of(" \t") + 1 - first);
+}
+
+bool write(sim_handle& sim, const register_location& at, uint64_t value) {
+    if (at.in == register_location::ram) return sim_write_ram(sim, at.address, value);
+    chip& cpu = *sim.chips.front();
+    return sim_write_register(cpu, sim_find_register(cpu, at.name), 0, value);
+}
+
+// Only the bits that the row shows; the others stay.
+bool store(qdq_app& app, const register_row& row, const wide_integer& value, std::string& error) {
+    const register_source source(app);
+    const std::span places(row.places.data(), static_cast<size_t>(row.place_count));
+    if (!std::ranges::all_of(places, [&](const auto& at) { return source.read(at).has_value(); })) {
+        error = "The calculator's memory could not be read.";
+        return false;
+    }
+    for (const auto& at : places) {
+        uint64_t bits =
+            at.value_bit < 64 ? value.low >> at.value_bit : value.high >> (at.value_bit - 64);
+        if (at.value_bit > 0 && at.value_bit < 64) bits |= value.high << (64 - at.value_bit);
+        const uint64_t mask = ((uint64_t{1} << at.count) - 1) << at.bit;
+        const uint64_t before = *source.read(at);  // with the pieces written so far
+        if (!write(source.sim(), at, (before & ~mask) | (bits << at.bit & mask))) {
+            error = "The calculator's memory could not be written.";
+            return false;
+        }
+    }
+    return true;
+}
+
+// Six characters at most, the last one on the right.
+std::optional<uint64_t> alpha_value(std::string_view text, std::string& error) {
+    constexpr uint64_t alpha_data = 0x10;
+    constexpr size_t most = 6;
+    text.remove_prefix(1);
+    if (text.ends_with('"')) text.remove_suffix(1);
+    if (text.size() > most) {
+        error = "An HP-41 register holds at most six ALPHA characters.";
+        return std::nullopt;
+    }
+    uint64_t value = 0;
+    for (const char c : text) {
+        if (c < 32 || c > 126) {
+            error = "Use printable ASCII characters in ALPHA text.";
+            return std::nullopt;
+        }
+        value = value << 8 | static_cast<uint64_t>(c);
+    }
+    return value | alpha_data << 48;
+}
+
+std::optional<wide_integer> parse(const qdq_app& app, const register_row& row,
+                                  const register_format& format, std::string_view text,
+                                  std::string& error) {
+    if (row.kind == row_kind::flag) {
+        const auto wanted = without_blanks(text);
+        if (wanted == "1" || wanted == "0") return wide_integer{wanted == "1", 0};
+        error = "A flag is 1 (set) or 0 (clear).";
+        return std::nullopt;
+    }
+    if (row.integer) return qd_register_parse_integer(format, text, error);
+    const auto typed = without_blanks(text);
+    const bool alpha = app.machine.sim->platform == platform_coconut && typed.starts_with('"');
+    const auto value =
+        alpha ? alpha_value(typed, error) : qd_register_parse_real(text, format.comma, error);
+    if (!value) return std::nullopt;
+    return wide_integer{*value, 0};
+}
+
+bool works(const register_source& source) { return !source.sim().running || source.awake(); }
+
+// An idle calculator does not look at its memory until it is asked to show it.
+void redisplay(qdq_app& app) {
+    const register_source source(app);
+    const int platform = source.sim().platform;
+    if ((platform != platform_coconut && platform != platform_voyager) || works(source)) return;
+    // Data entry, a key that waits for more, and program mode.
+    constexpr uint64_t occupied = 1 << 10 | 1 << 9 | 1 << 3;
+    if (platform == platform_coconut && source.read(in_ram(14)).value_or(0) & occupied) return;
+    const auto key = qd_keymap(app).find(platform == platform_coconut ? "ALPHA" : "ON");
+    if (!key) return;
+    for (int time = 0; time < 2; ++time) qd_press(app, keys_to_press(app, *key));
+}
+
+// Some flags are more than a bit: the calculator's own SF and CF change them.
+bool press_flag(qdq_app& app, const register_report& report, const register_row& row, bool set,
+                std::string& error) {
+    constexpr uint64_t kept = 1 << 9;
+    const register_source source(app);
+    const auto x = std::ranges::find_if(report.rows, [](const auto& one) {
+        return one.kind == row_kind::value && one.label == "X";
+    });
+    const bool shows_x = x != report.rows.end() && x->place_count;
+    const bool blinks = source.model().starts_with("15") && source.bits(in_ram(26, 17, 1));
+    if (works(source) || (!shows_x && !blinks)) {
+        error =
+            "The calculator must be on, idle and showing X: finish entering the number, leave "
+            "program mode or clear the message first.";
+        return false;
+    }
+    std::vector<int> keys;
+    for (const std::string& name : {std::string("g"), std::string(set ? "4" : "5"), row.label})
+        if (const auto key = qd_keymap(app).find(name)) keys.push_back(*key);
+    if (keys.size() != 3) {
+        error = "This calculator's SF and CF keys were not found.";
+        return false;
+    }
+    const uint64_t before = source.bits(status);
+    for (const int key : keys) qd_press(app, keys_to_press(app, key));
+    write(source.sim(), status, (source.bits(status) & ~kept) | (before & kept));
+    if ((source.bits(row.places[0]) != 0) == set) return true;
+    error =
+        format_text("The calculator did not %s flag %s: it shows \"%s\".", set ? "set" : "clear",
+                    row.label.c_str(), std::string(trim(qd_display_text(app))).c_str());
+    return false;
+}
+
+}  // namespace
+
+bool qd_register_writable(const qdq_app& app, const register_row& row) {
+    return row.place_count > 0 && !qd_lp_present(*app.machine.sim);
+}
+
+bool qd_register_set(qdq_app& app, row_kind kind, std::string_view label, std::string_view text,
+                     std::string& error) {
+    ask_integer_modes(app);
+    const register_report report = qd_register_report(app);
+    const auto row = std::ranges::find_if(report.rows, [&](const register_row& one) {
+        return one.kind == kind && one.label == label;
+    });
+    if (row == report.rows.end()) {
+        error = "The calculator no longer shows this value. Look again and retry.";
+        return false;
+    }
+    // Its elements may be marked in ways that a number has not.
+    if (kind == row_kind::element && row->value == text) return true;
+    if (!qd_register_writable(app, *row)) {
+        error = std::string(label) + " can't be changed here.";
+        return false;
+    }
+    const auto value = parse(app, *row, report.format, text, error);
+    if (!value) return false;
+    const bool by_keys = kind == row_kind::flag && qd_flag_needs_keys(app, row->label);
+    const bool done = by_keys ? press_flag(app, report, *row, value->low, error)
+                              : store(app, *row, *value, error);
+    if (!done) return false;
+    ++app.input.touched;
+    app.clock.still_seconds = 0;
+    const bool hp41_flag = kind == row_kind::flag && app.machine.sim->platform == platform_coconut;
+    if ((kind == row_kind::value && label == "X") || hp41_flag) redisplay(app);
+    return true;
+}

@@ -1,0 +1,149 @@
+// The stack, flags and registers of calculators without microcode, by what lies in their memory.
+#include "programs/registers/report.h"
+
+#include <algorithm>
+
+#include "../core/mini_calculator.h"
+#include "../models.h"
+#include "core/calculator.h"
+#include "engine/memory.h"
+#include "programs/registers/edit.h"
+#include "programs/registers/flags.h"
+
+namespace {
+
+struct Registers : testing::Test {
+    const MiniCalculator mini;
+    std::unique_ptr<qdq_app> app;
+
+    void open(const std::string& model) {
+        mini.add(model, model, MiniCalculator::skin(model));
+        mini.write(model + "/" + model + ".qcf", model_definition(model));
+        std::string error;
+        app = qd_open(mini.root + model + "/" + model + ".kml", error);
+        ASSERT_TRUE(app) << error;
+        app->machine.sim->running = false;
+    }
+    // By its address, or the name of the processor's register.
+    void put(const std::string& place, uint64_t value) {
+        sim_handle& sim = *app->machine.sim;
+        chip& cpu = *sim.chips.front();
+        if (isdigit(place[0])) {
+            ASSERT_TRUE(sim_write_ram(sim, std::stoi(place), value)) << place;
+        } else {
+            ASSERT_TRUE(sim_write_register(cpu, sim_find_register(cpu, place), 0, value)) << place;
+        }
+    }
+    std::string value(const std::string& label, row_kind kind = row_kind::user) const {
+        for (const auto& row : qd_register_report(*app).rows)
+            if (row.label == label && (row.kind == kind || row.kind == row_kind::value))
+                return row.value;
+        return "(none)";
+    }
+    std::string set(row_kind kind, const std::string& label, const std::string& text) {
+        std::string error;
+        return qd_register_set(*app, kind, label, text, error) ? "" : error;
+    }
+};
+
+constexpr uint64_t one_and_half = 0x01500000000000, twelve_hundred = 0x01234567891003,
+                   small = 0x91234567891997;
+
+struct Case {
+    const char* model;
+    std::vector<std::pair<std::string, uint64_t>> contents;
+    std::vector<std::pair<std::string, std::string>> shown;
+};
+
+TEST_F(Registers, AreShownAsEachModelShowsThem) {
+    const std::vector<Case> cases = {
+        {"35", {{"m", one_and_half}, {"d", 0x05000000000999}}, {{"M", "1.5"}, {"Y", ".5"}}},
+        {"45",
+         {{"m", 0x10000000000200}, {"0", one_and_half}, {"7", 0x02000000000000}},
+         {{"Last X", "1.50"}, {"Angle", "GRD"}, {"Σx (R7)", "2.00"}, {"R7", "2.00"}}},
+        {"65", {{"m", 0x311}, {"b", 1}, {"90", one_and_half}}, {{"R9", "1.500"}, {"Angle", "DEG"}}},
+        // FIX 2, then SCI 9, of which eight digits fit.
+        {"25",
+         {{"m1", 0x20000000000202}, {"0", twelve_hundred}, {"8", small}},
+         {{"R0", "1234.57"}, {"Last X", "-1.2345679-03"}, {"Angle", "DEG"}}},
+        {"25", {{"m1", 0x109}, {"4", twelve_hundred}}, {{"Σy (R4)", "1.2345679 03"}}},
+        {"29c", {{"46", 0x400}, {"16", one_and_half}}, {{"R16", "1.5000"}, {"R.5", "0.0000"}}},
+        {"34c", {{"31", 0x00000000940247}, {"19", one_and_half}}, {{"R.8", "1.5000"}}},
+        {"38c", {{"f", 2}, {"15", twelve_hundred}}, {{"n", "1,234.57"}}},
+        {"67",
+         {{"62", 0x3201000}, {"57", one_and_half}, {"s", 1}},
+         {{"n (Σ) (RS9)", "1.500"}, {"RS9", "1.500"}, {"Angle", "RAD"}}},
+        {"92", {{"f", 2}, {"32", one_and_half}}, {{"n (Σ) (RΣ0)", "1.50"}}},
+        {"11c", {{"255", 226}, {"225", one_and_half}}, {{"R1", "1.5000"}, {"R2", "(none)"}}},
+        {"12c", {{"254", 0x1F00}, {"224", one_and_half}}, {{"n (Σ) (R1)", "1.5000"}}},
+        {"41cx",
+         {{"14", 0x04048000},
+          {"13", 0x1F01F0000},
+          {"496", 0x10000000414243},
+          {"3", twelve_hundred}},
+         {{"X", "1.234,5679"}, {"R00", "\"ABC\""}, {"R15", "0,0000"}, {"R16", "(none)"}}},
+        {"01", {{"m", 0x00012500000007}}, {{"M", "12500000"}}},
+        {"01", {{"m", 0x00912500000008}}, {{"M", "-1.2500000E8"}}},
+    };
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.model);
+        ASSERT_NO_FATAL_FAILURE(open(one.model));
+        for (const auto& [place, contents] : one.contents) put(place, contents);
+        for (const auto& [label, shown] : one.shown) EXPECT_EQ(value(label), shown) << label;
+    }
+}
+
+// Two by two, with an element in the LU form that the calculator marks.
+TEST_F(Registers, MatricesOfAn15c) {
+    open("15c");
+    put("21", 0xC8F0F4F8F8F8F8);
+    put("25", 0x02020000000000);
+    put("243", 0x01500000000100);
+    put("16", 0x1A000000000000);
+    EXPECT_EQ(value("", row_kind::matrix), "Matrix A, 2×2, LU decomposed (A--)");
+    EXPECT_EQ(value("a2,2", row_kind::element), "1.5000");
+    EXPECT_EQ(value("R0"), "A--   2  2");
+    EXPECT_EQ(set(row_kind::element, "a2,2", "1.5000"), "");
+    EXPECT_EQ(sim_read_ram(*app->machine.sim, 243), 0x01500000000100) << "its mark stays";
+    put("25", 0x08080000000000);
+    EXPECT_EQ(value("", row_kind::matrix), "(none)") << "it does not fit";
+}
+
+TEST_F(Registers, AreChangedWhereTheyLie) {
+    open("41cx");
+    put("14", 0x0C048000);
+    put("13", 0x1F01F0000);
+    EXPECT_EQ(set(row_kind::user, "R01", "-1,234.5"), "");
+    EXPECT_EQ(value("R01"), "-1,234.5000");
+    EXPECT_EQ(set(row_kind::user, "R01", "\"AB C\""), "");
+    EXPECT_EQ(sim_read_ram(*app->machine.sim, 497), 0x10000041422043);
+    EXPECT_EQ(set(row_kind::user, "R01", "\"ABCDEFG\""),
+              "An HP-41 register holds at most six ALPHA characters.");
+    EXPECT_EQ(set(row_kind::flag, "07", "1"), "");
+    EXPECT_EQ(sim_read_ram(*app->machine.sim, 14), 0x0C048000 | uint64_t{1} << 48);
+    EXPECT_EQ(set(row_kind::flag, "07", "yes"), "A flag is 1 (set) or 0 (clear).");
+    EXPECT_EQ(set(row_kind::value, "Alpha", "A"), "Alpha can't be changed here.");
+    EXPECT_EQ(set(row_kind::user, "R99", "1"),
+              "The calculator no longer shows this value. Look again and retry.");
+
+    open("67");
+    put("62", 0x3201000);
+    EXPECT_EQ(value("0", row_kind::flag), "1");
+    EXPECT_EQ(set(row_kind::flag, "3", "1"), "");
+    EXPECT_EQ(sim_read_ram(*app->machine.sim, 62), 0x3201001);
+}
+
+TEST_F(Registers, QuestionsBeforeAFlagIsChanged) {
+    open("41cv");
+    EXPECT_EQ(qd_flag_question(*app, "07", true), "");
+    EXPECT_EQ(qd_flag_question(*app, "26", true), "");
+    EXPECT_TRUE(qd_flag_question(*app, "26", false).ends_with("\n\nClear flag 26?"));
+    EXPECT_TRUE(qd_flag_question(*app, "40", false).ends_with("Clear flag 40 anyway?"));
+    open("15c");
+    EXPECT_TRUE(qd_flag_question(*app, "8", true).ends_with("\n\nSet flag 8?"));
+    open("65");
+    EXPECT_EQ(qd_flag_describe(*app, "1"), "");
+    EXPECT_EQ(qd_flag_describe(*app, "2"), "User Flag");
+}
+
+}  // namespace

@@ -1,0 +1,93 @@
+// The Stack and Registers window beside the calculator that comes with the program.
+#include <gtest/gtest.h>
+
+#include <QAction>
+#include <QCheckBox>
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QTest>
+#include <QTreeWidget>
+
+#include "bridge/display.h"
+#include "face_widget.h"
+#include "main_window.h"
+#include "tools/stack_window.h"
+#include "tools/value_field.h"
+
+namespace {
+
+struct RegisterWindow : testing::Test {
+    void SetUp() override {
+        window.emplace(FACES);
+        window->show();
+        ASSERT_TRUE(window->openDocument(FACES "/rpn/rpn.kml"));
+        face = window->findChild<qdq::FaceWidget*>();
+        face->step(0.2);
+        window->action("Stack and Registers...")->trigger();
+        tool = window->findChild<qdq::StackWindow*>();
+        ASSERT_TRUE(tool);
+    }
+    void TearDown() override { window.reset(); }
+
+    void key(const QString& keys) {
+        for (const QChar one : keys) {
+            QTest::keyClick(face, one.toLatin1());
+            face->step(0.3);
+        }
+        tool->refresh();
+    }
+    QLineEdit& line(const QString& name) {
+        for (auto* one : tool->findChildren<QLineEdit*>())
+            if (one->accessibleName() == name) return *one;
+        throw std::runtime_error("no " + name.toStdString());
+    }
+    void edit(bool on) {
+        for (auto* box : tool->findChildren<QCheckBox*>())
+            if (box->text() == "Edit Mode") box->setChecked(on);
+    }
+    static void type(QLineEdit& in, const char* text) {
+        in.selectAll();
+        QTest::keyClicks(&in, text);
+        QTest::keyClick(&in, Qt::Key_Return);
+    }
+
+    std::optional<qdq::MainWindow> window;
+    qdq::FaceWidget* face = nullptr;
+    qdq::StackWindow* tool = nullptr;
+};
+
+TEST_F(RegisterWindow, FollowsTheCalculatorAndChangesIt) {
+    key("12\r3");
+    EXPECT_EQ(line("X").text(), "3") << "as it is typed";
+    EXPECT_EQ(line("Y").text(), "12.00000000");
+    key("+");
+    EXPECT_EQ(line("X").text(), "15.00000000");
+    EXPECT_EQ(line("Last X").text(), "3.000000000");
+
+    QTest::keyClicks(&line("X"), "7");
+    EXPECT_EQ(line("X").text(), "15.00000000") << "only in edit mode";
+    edit(true);
+    type(line("X"), "-1234.5");
+    EXPECT_EQ(line("X").text(), "-1,234.500000");
+    EXPECT_NE(qdq_display_text(face->app()).find("-1,234.500000"), std::string::npos)
+        << "the display follows";
+    auto* registers = tool->findChild<QTreeWidget*>();
+    registers->setCurrentItem(registers->topLevelItem(3));
+    QLineEdit* value = nullptr;
+    for (auto* one : tool->findChildren<QLineEdit*>())
+        if (one->placeholderText() == "Select a register") value = one;
+    ASSERT_TRUE(value);
+    type(*value, "2E3");
+    EXPECT_EQ(registers->topLevelItem(3)->text(1), "2,000.000000");
+
+    // What is being typed stays while the calculator goes on.
+    QTest::keyClicks(&line("Z"), "5");
+    key("1");
+    EXPECT_TRUE(line("Z").text().contains('5'));
+    edit(false);
+    EXPECT_EQ(line("Z").text(), "0.000000000");
+}
+
+}  // namespace
