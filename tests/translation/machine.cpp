@@ -102,6 +102,12 @@ void machine::key(std::string_view number) {
     if (name == "41cx") flags[22] = true;
 }
 
+// Or R0 where it is what selects.
+bool machine::selected_beyond_r9() const {
+    const bool r0 = name == "19c" || name == "29c";
+    return (r0 && selected[0]) || std::count(selected.begin() + 10, selected.end(), true) > 0;
+}
+
 void machine::clear_x() {
     end_entry();
     x = {};

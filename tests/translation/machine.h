@@ -63,7 +63,8 @@ public:
     std::array<decimal, 128> registers{};
     std::array<bool, 64> flags{};
     std::array<bool, 128> selected{};  // registers that I has selected
-    std::array<bool, 128> touched{};   // by their own numbers
+    bool selected_beyond_r9() const;
+    std::array<bool, 128> touched{};  // by their own numbers
     bool lift = true;
     bool banks_exchanged = false;  // by P<>S
     // Whether pauses and printing turn the stack lift on. Prove with both: the manuals do

@@ -96,6 +96,7 @@ struct places {
     std::function<bool(machine&, const std::string&)> start;  // "": at the top
     // As the translation says in its notes: behind the end, and at the labels of loops.
     bool ends_differ = false, loops_differ = false;
+    bool low_index = false, whole_counters = false;
     bool clear_first = false;        // as a note asks for
     bool only_touched = false;       // what no path reaches is left out
     std::vector<std::string> steps;  // by whose numbers the source can be started, too
@@ -150,7 +151,8 @@ public:
             result.difference = compare();
             if (at.ends_differ && seen.why != "R/S") break;
             if (random() % 2) {
-                const char* key = uses.counts ? "4" : NUMBERS[random() % std::size(NUMBERS)];
+                const char* key =
+                    uses.counts || at.whole_counters ? "4" : NUMBERS[random() % std::size(NUMBERS)];
                 if (at.clear_first && source.shows_its_number()) target.clear_x();
                 source.key(key);
                 target.key(key);
@@ -161,7 +163,7 @@ public:
 
 private:
     decimal number() {
-        if (uses.counts) return static_cast<int>(random() % 9) + 1;
+        if (uses.counts || at.whole_counters) return static_cast<int>(random() % 9) + 1;
         static constexpr int SCALE[] = {1, 10, 100, 1000};
         const int value = static_cast<int>(random() % 2000) - 400;
         return random() % 3 ? decimal(value / 100) : decimal(value) / SCALE[random() % 4];
@@ -174,6 +176,8 @@ private:
             const event a = source.run(proof_patience);
             if (a.kind == event_kind::unsupported || a.kind == event_kind::endless) return a;
             // Beyond R.9 models select different registers.
+            if (at.low_index && source.selected_beyond_r9())
+                return {event_kind::unsupported, {}, "selects what it may not"};
             if (std::any_of(source.selected.begin() + 20, source.selected.end(),
                             [](bool used) { return used; }))
                 return {event_kind::unsupported, {}, "selects what no other model has"};
@@ -295,6 +299,8 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     places at;
     at.only_touched = source.model == "65";
     at.clear_first = translation.warning.find("press CLX") != std::string::npos;
+    at.low_index = translation.warning.find("only.") != std::string::npos;
+    at.whole_counters = translation.warning.find("whole numbers") != std::string::npos;
     at.ends_differ = translation.warning.find("after the program ends") != std::string::npos;
     at.loops_differ = translation.warning.find("Start the program at") != std::string::npos;
     // "Flag 1 uses R0 (0 or 1)."
@@ -355,6 +361,8 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
 proof prove_same(const qd_program& source, const hp41_program& translation, unsigned seed) {
     places at;
     at.only_touched = source.model == "65";
+    at.low_index = translation.notes.find("only.") != std::string::npos;
+    at.whole_counters = translation.notes.find("whole numbers.") != std::string::npos;
     at.ends_differ = translation.notes.find("after the program ends") != std::string::npos;
     at.loops_differ = translation.notes.find("Start the program at") != std::string::npos;
     at.memory = [&](int index) -> std::string {

@@ -37,6 +37,7 @@ public:
     // A stop of the HP-65 behind a number: what the user keys there takes its place.
     written_command write_prompt(int index);
 
+    bool whole_counters = false;  // see plan_options
     std::array<int, 4> flag_registers = {-1, -1, -1, -1};
     std::vector<std::string> notes;  // for the user
 

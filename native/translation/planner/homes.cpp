@@ -13,7 +13,8 @@ constexpr register_set bit(int index) { return register_set{1} << index; }
 
 class housing {
 public:
-    housing(const qd_program& program, const program_flow& flow, std::string_view target, int limit)
+    housing(const qd_program& program, const program_flow& flow, std::string_view target, int limit,
+            bool low_index)
         : model(target),
           catalog(catalog_of(target)),
           usage(inspect_registers(flow)),
@@ -34,6 +35,11 @@ public:
         if (any_selected && program.indirect_index_max > 0) {
             any_selected = false;
             selected = bit(program.indirect_index_max + 1) - 2;  // from R1 on
+        }
+        if (any_selected && low_index) {
+            any_selected = false;
+            selected = source_r0 ? 0x3fe : 0x3ff;
+            homes.note = source_r0 ? "R0 may select R1 to R9 only." : "I may select R0 to R9 only.";
         }
         // What a data card brings is used, too.
         for (int i = 0; i < 32; i++)
@@ -248,9 +254,9 @@ private:
 }  // namespace
 
 std::optional<register_homes> find_homes(const qd_program& source, const program_flow& flow,
-                                         std::string_view target_model, int limit,
+                                         std::string_view target_model, int limit, bool low_index,
                                          translation_report& report) {
-    return housing(source, flow, target_model, limit).run(report);
+    return housing(source, flow, target_model, limit, low_index).run(report);
 }
 
 int translated_numbered_registers(std::string_view model, int steps) {

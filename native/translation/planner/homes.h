@@ -16,12 +16,13 @@ struct register_homes {
     int limit = 20;           // registers R0 up to this number are there
     bool own_sums = false;    // the HP-41 keeps them where the HP-67 did, from R14 on
     int source_selector = 0, target_selector = 0;  // the registers that count and select
+    std::string note;                              // what the program may select
     bool index_in_r0 = false;                      // what I was is R0 now, or the other way round
 };
 
 // The names of commands that select through I mean R0 on the HP-19C and HP-29C.
 std::optional<register_homes> find_homes(const qd_program& source, const program_flow& flow,
-                                         std::string_view target_model, int limit,
+                                         std::string_view target_model, int limit, bool low_index,
                                          translation_report& report);
 
 // The numbered registers that a program of so many steps leaves.

@@ -35,7 +35,8 @@ public:
         ends &= plan.natural_end == nowhere || ends_alike(flow, plan.runs, plan.natural_end, model);
         if (!ends)
             notes.emplace_back("Pressing R/S after the program ends can start it from the top.");
-        auto homes = find_homes(source, flow, model, register_limit, report);
+        auto homes = find_homes(source, flow, model, register_limit, options.low_index, report);
+        if (homes && !homes->note.empty()) notes.push_back(homes->note);
         if (!homes || !check_branches() || !write_commands(*homes)) return {};
         assembled_program whole = assemble(plan, source, model);
         if (numbers && whole.starts_at_end) {
@@ -114,6 +115,7 @@ private:
 
     bool write_commands(register_homes& homes) {
         command_writer writer(source, flow, model, homes);
+        writer.whole_counters = options.whole_counters;
         std::string lacking;
         std::set<std::string> labels;
         for (int i = 0; i < flow.size(); i++) {

@@ -14,6 +14,9 @@ struct plan_options {
     // for more.
     bool plain_ends = false;
     bool fewer_labels = false;  // those that nothing refers to are left out
+    // With a note on what the user must keep to.
+    bool whole_counters = false;  // ISZ and DSZ count whole numbers
+    bool low_index = false;       // I selects R0 to R9 only
 };
 
 struct written_listing {

@@ -69,48 +69,86 @@ std::optional<written_listing> translate_program(const qd_program& source,
     return translate_described(source, std::move(*flow), target_model, report);
 }
 
-// First as exactly as it goes. Where that takes too many steps or labels, what few will miss goes.
+namespace {
+
+// Tries to write a program, from the most exact way on. Where that takes too many steps, labels or
+// registers, what few will miss goes, and the notes say what.
+class attempts {
+public:
+    attempts(const qd_program& program, program_flow described, std::string_view target)
+        : source(program), flow(std::move(described)), model(target) {}
+
+    std::optional<written_listing> run(translation_report& report) {
+        if (auto made = try_sizes(false)) return finish(std::move(made), report);
+        const translation_report first = last;
+        if (last.reason == refusal::number_entry) {
+            flow = copy_shared_numbers(flow);
+            if (auto made = try_sizes(false)) return finish(std::move(made), report);
+        }
+        const translation_report exact = last;
+        const bool selects = inspect_registers(flow).indirect;
+        if (selects)
+            if (auto made = try_sizes(true)) return finish(std::move(made), report);
+        if (exact.reason == refusal::no_free_register && flow.starts_at_loops) {
+            flow.starts_at_loops = false;  // what I selects can depend on it
+            auto made = try_sizes(false);
+            if (made) {
+                const char* note =
+                    "Start the program at its top or at a label to which it does not branch "
+                    "itself.";
+                std::string& warning = made->program.warning;
+                warning += (warning.empty() ? "" : " ") + std::string(note);
+                made->notes.emplace_back(note);
+                last.warning = warning;
+                return finish(std::move(made), report);
+            }
+        }
+        report = exact.reason == refusal::none ? first : exact;
+        return {};
+    }
+
+private:
+    std::optional<written_listing> finish(std::optional<written_listing> made,
+                                          translation_report& report) const {
+        report = last;
+        return made;
+    }
+
+    // The first refusal stays.
+    std::optional<written_listing> try_sizes(bool low_index) {
+        last = {};
+        constexpr plan_options SIZES[] = {
+            {},
+            {.fewer_labels = true},
+            {.plain_ends = true},
+            {.plain_ends = true, .fewer_labels = true},
+            {.fewer_labels = true, .whole_counters = true},
+            {.plain_ends = true, .fewer_labels = true, .whole_counters = true}};
+        for (plan_options options : SIZES) {
+            options.low_index = low_index;
+            translation_report tried;
+            if (auto made = plan_listing(source, flow, model, options, tried)) {
+                last = tried;
+                return made;
+            }
+            if (last.reason == refusal::none) last = tried;
+            if (tried.reason != refusal::no_free_label && tried.reason != refusal::too_long) break;
+        }
+        return {};
+    }
+
+    const qd_program& source;
+    program_flow flow;
+    std::string_view model;
+    translation_report last;
+};
+
+}  // namespace
+
 std::optional<written_listing> translate_described(const qd_program& source, program_flow described,
                                                    std::string_view target_model,
                                                    translation_report& report) {
     auto flow = fitted_flow(std::move(described), target_model, report);
     if (!flow) return {};
-    const auto attempt = [&](translation_report& told) -> std::optional<written_listing> {
-        for (const plan_options& options :
-             {plan_options{}, plan_options{.fewer_labels = true}, plan_options{.plain_ends = true},
-              plan_options{.plain_ends = true, .fewer_labels = true}}) {
-            translation_report tried;
-            if (auto made = plan_listing(source, *flow, target_model, options, tried)) {
-                told = tried;
-                return made;
-            }
-            if (told.reason == refusal::none) told = tried;
-            if (tried.reason != refusal::no_free_label && tried.reason != refusal::too_long) break;
-        }
-        return {};
-    };
-    if (auto made = attempt(report)) return made;
-    if (report.reason == refusal::number_entry) {
-        flow = copy_shared_numbers(*flow);
-        translation_report again;
-        auto made = attempt(again);
-        report = again;
-        if (made) return made;
-    }
-    // What I selects can depend on where the program is started.
-    if (report.reason == refusal::no_free_register && flow->starts_at_loops) {
-        flow->starts_at_loops = false;
-        translation_report again;
-        if (auto made = attempt(again)) {
-            const char* note =
-                "Start the program at its top or at a label to which it does not branch itself.";
-            std::string& warning = made->program.warning;
-            warning += (warning.empty() ? "" : " ") + std::string(note);
-            made->notes.emplace_back(note);
-            report = again;
-            report.warning = warning;
-            return made;
-        }
-    }
-    return {};
+    return attempts(source, std::move(*flow), target_model).run(report);
 }

@@ -102,6 +102,11 @@ bool command_writer::write_counter() {
         rule.end = value.fraction / 100;
         if (value.fraction % 100) rule.step = value.fraction % 100;
     }
+    if (!whole_counters && use_recipe(plan_counter(site(), rule))) return true;
+    if (at_zero && there && use_recipe(plan_whole_counter(site(), up))) {
+        notes.emplace_back("Counters must hold whole numbers.");
+        return true;
+    }
     return settled(use_recipe(plan_counter(site(), rule)));
 }
 

@@ -82,6 +82,15 @@ substitute plan_counter(const substitute_site& site, const counter_rule& rule) {
     return finished(made);
 }
 
+substitute plan_whole_counter(const substitute_site& site, bool up) {
+    command_sequence made(site.target);
+    const int counted = made.new_place(), on = made.new_place();
+    // Whether it skips or not.
+    made.add(up ? "ISGI" : "DSEI").jump(counted).mark(counted);
+    made.add("X<>I").jump_if("X!=0?", on).add("X<>I").jump(command_sequence::exit);
+    return finished(made.mark(on).add("X<>I"));
+}
+
 substitute plan_field_counter(const substitute_site& site, int counter, bool up) {
     substitute_site inner = site;
     int stack[4], last_x = -1;

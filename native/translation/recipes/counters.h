@@ -15,5 +15,8 @@ struct counter_rule {
 };
 substitute plan_counter(const substitute_site& site, const counter_rule& rule);
 
+// ISZ and DSZ in I for whole numbers, without any other register.
+substitute plan_whole_counter(const substitute_site& site, bool up);
+
 // ISG and DSE, whose end and step are only known when they run.
 substitute plan_field_counter(const substitute_site& site, int counter, bool up);
