@@ -13,8 +13,8 @@ QString instructionText(const qdq_pm_row& choice) {
     return QString::fromStdString(choice.codes + ": " + choice.label);
 }
 
-InstructionDialog::InstructionDialog(const std::vector<qdq_pm_row>& choices, QWidget* parent)
-    : QDialog(parent) {
+InstructionDialog::InstructionDialog(std::vector<qdq_pm_row> offered, QWidget* parent)
+    : QDialog(parent), choices(std::move(offered)) {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(tr("Instruction"));
     words = new QLineEdit;
@@ -44,7 +44,10 @@ void InstructionDialog::filter() {
     list->setCurrentItem(first);
 }
 
-int InstructionDialog::choice() const { return list->currentRow(); }
+std::string InstructionDialog::codes() const {
+    const int row = list->currentRow();
+    return row < 0 ? std::string() : choices[size_t(row)].codes;
+}
 QString InstructionDialog::typed() const { return words->text(); }
 
 }  // namespace qdq

@@ -16,12 +16,13 @@ class InstructionDialog : public QDialog {
     Q_OBJECT
 
 public:
-    InstructionDialog(const std::vector<qdq_pm_row>& choices, QWidget* parent);
-    int choice() const;  // -1: none is left
+    InstructionDialog(std::vector<qdq_pm_row> choices, QWidget* parent);
+    std::string codes() const;  // of the chosen one; empty when none is left
     QString typed() const;
 
 private:
     void filter();
+    std::vector<qdq_pm_row> choices;
     QLineEdit* words;
     QListWidget* list;
 };

@@ -311,9 +311,9 @@ void ProgramMemoryWindow::chooseInstruction(int row) {
     if (!open() || row < 0) return;
     auto* dialog = new InstructionDialog(choices, this);
     connect(dialog, &QDialog::accepted, this, [=, this] {
-        const int choice = dialog->choice();
-        if (choice >= 0)
-            edit("replace", row, choices[size_t(choice)].codes);
+        const std::string codes = dialog->codes();
+        if (!codes.empty())
+            edit("replace", row, codes);
         else if (hp41() && !dialog->typed().isEmpty())
             edit("replace", row, '=' + dialog->typed().toStdString());
         else

@@ -46,17 +46,18 @@ event press(machine& m, std::string_view keys, bool& started) {
     return end;
 }
 
-machine with(const std::filesystem::path& file) {
+machine open(const std::filesystem::path& path) {
+    const std::string text = read(path), model = path.parent_path().filename();
+    EXPECT_NE(text.find("# title: " + path.stem().string() + "\n"), text.npos) << path;
     std::string error;
-    if (file.parent_path().filename() == "41c") {
-        const auto code = qd_hp41_assemble(read(file), error);
-        EXPECT_TRUE(code) << file << error;
+    if (model.starts_with("41")) {
+        const auto code = qd_hp41_assemble(text, error);
+        if (!code) throw std::runtime_error(path.string() + ": " + error);
         return machine(code->bytes);
     }
-    const auto program = qd_program_read_listing(read(file), "", false, error);
-    EXPECT_TRUE(program) << file << error;
-    EXPECT_EQ(program->title, file.stem());
-    EXPECT_EQ(program->model, file.parent_path().filename());
+    const auto program = qd_program_read_listing(text, "", false, error);
+    if (!program) throw std::runtime_error(path.string() + ": " + error);
+    EXPECT_EQ(program->model, model);
     return machine(*program);
 }
 
@@ -64,10 +65,11 @@ TEST(Library, DoesWhatItsExamplesSay) {
     int examples = 0;
     for (const auto& file :
          std::filesystem::recursive_directory_iterator(TEST_DATA "/../../programs")) {
+        // Nothing here runs BASIC.
         if (file.path().extension() != ".txt" || file.path().filename() == "CMakeLists.txt" ||
             file.path().parent_path().filename() == "75c")
             continue;
-        machine m = with(file.path());
+        machine m = open(file.path());
         bool started = false;
         auto script = file.path();
         const std::string text = read(script.replace_extension(".keys"));
