@@ -1,5 +1,7 @@
 #include "programs/editor.h"
 
+#include <random>
+
 #include "keyed_double.h"
 #include "programs/editor_commands.h"
 #include "programs/stored_notes.h"
@@ -152,5 +154,30 @@ TEST_F(Editor, WritesTheSlotsOfAnHP95C) {
     EXPECT_TRUE(editor.edit("delete", 0, ""));
     EXPECT_FALSE(editor.apply());
     EXPECT_EQ(editor.message, "Error: Program changed on the calculator. Reload before applying.");
+}
+
+TEST_F(Editor, AppliesWhatItShowsAfterManyEdits) {
+    std::mt19937 random(7);
+    for (const char* model : {"12c", "25", "55", "97"}) {
+        open(model);
+        ASSERT_TRUE(editor.open(*app, 0)) << model << ": " << editor.message;
+        for (int n = 1; n <= 90; ++n) {
+            const auto& choice = editor.choices()[random() % editor.choices().size()];
+            const int count = static_cast<int>(editor.draft().rows.size());
+            const int place = static_cast<int>(random() % static_cast<unsigned>(count + 1)) - 1;
+            const unsigned what = random() % 8;
+            if (what < 6)
+                editor.edit(what < 4    ? "insert"
+                            : what == 4 ? "replace"
+                                        : "delete",
+                            place, codes_of(choice));
+            else
+                editor.history(what == 7);
+            if (n % 15) continue;
+            const std::string shown = qd_progmem_rows(editor.draft().rows);
+            ASSERT_TRUE(editor.apply()) << model << ": " << editor.message;
+            EXPECT_TRUE(qd_progmem_rows(editor.draft().rows).starts_with(shown)) << model;
+        }
+    }
 }
 }  // namespace
