@@ -14,6 +14,8 @@
 #include "programs/key_driver.h"
 #include "programs/load_plan.h"
 #include "programs/machine_copy.h"
+#include "programs/registers/needs.h"
+#include "translation/translate.h"
 
 namespace {
 constexpr size_t message_limit = 255;
@@ -262,8 +264,6 @@ bool acceptable(const qdq_app& app, const qd_program& program, const qd_load_opt
     const int room = (model == "15c" && options.replace ? free_bytes_15c(sim) : std::nullopt)
                          .value_or(std::numeric_limits<int>::max());
     const int needed = qd_program_15c_bytes(program);
-    const auto& flags = program.translation.flag_registers;
-    const auto flag = std::ranges::find_if(flags, [](const auto& name) { return !name.empty(); });
     if (!profile)
         refuse(report, 1, "Program listings are not supported on this model (" + model + ").");
     else if (!qd_program_model_accepts(model, program.model) &&
@@ -280,11 +280,6 @@ bool acceptable(const qdq_app& app, const qd_program& program, const qd_load_opt
         refuse(report, 4,
                format_text("The listing needs %d program bytes. The target has %d available.",
                            needed, room));
-    else if (flag != flags.end())
-        refuse(report, 5,
-               format_text("This translation needs flag %d set at load time. Set that flag in the "
-                           "source before loading it.",
-                           static_cast<int>(flag - flags.begin())));
     return report.code == 0;
 }
 }  // namespace
@@ -311,15 +306,20 @@ int qd_program_load(qdq_app& app, const qd_program& program, const qd_load_optio
     if (!plan) return report.code;
 
     qd_release(app);
-    Machine copy;
+    qdq_app copy;
+    copy.skin = app.skin;
     std::string error;
-    if (!copy_machine(copy, app.machine, error))
+    if (!copy_machine(copy.machine, app.machine, error))
         return refuse(report, 8, "Could not save calculator memory before loading the program.");
-    if (!Load(copy, model, *keys, program, *plan, report).run(options)) {
+    const bool translated = program.translation.translated;
+    if (!Load(copy.machine, model, *keys, program, *plan, report).run(options) ||
+        (translated && qd_program_has_shared_registers(program.model) &&
+         !qd_program_check_registers(copy, program, report)) ||
+        (translated && !set_initial_flags(copy, program, report))) {
         if (report.keys) report.message += " The previous program was restored.";
         return report.code;
     }
-    if (!take_contents(app.machine, copy, error))
+    if (!take_contents(app.machine, copy.machine, error))
         return refuse(report, 8, error + " The previous program was restored.");
     ++app.input.touched;
     app.clock.still_seconds = 0;

@@ -103,6 +103,18 @@ TEST_F(Loader, KeepsTheOldProgramWhenItFails) {
         }
 }
 
+// Programs that come from another model.
+TEST_F(Loader, GivesATranslationTheRegistersThatItNeeds) {
+    open("33e");
+    qd_program program = steps_of("33e", {"24 2"});
+    program.translation.translated = true;
+    program.translation.flag_registers = {"3", "2", ""};
+    program.initial_flag_values = 2;
+    ASSERT_EQ(load(program), 0) << report.message;
+    EXPECT_EQ(memory_of(*app->machine.sim).ram[2], 0x01000000000000) << "flag 1 is set";
+    EXPECT_EQ(memory_of(*app->machine.sim).ram[3], 0) << "and flag 0 is not";
+}
+
 TEST_F(Loader, FillsTheMemoryOfAnHP55) {
     open("55");
     ASSERT_EQ(load(steps_of("55", {"31", "12", "-07"})), 0) << report.message;

@@ -9,6 +9,7 @@
 #include "engine/memory.h"
 #include "programs/registers/edit.h"
 #include "programs/registers/flags.h"
+#include "programs/registers/needs.h"
 
 namespace {
 
@@ -122,7 +123,9 @@ TEST_F(Registers, AreChangedWhereTheyLie) {
     EXPECT_EQ(set(row_kind::flag, "07", "1"), "");
     EXPECT_EQ(sim_read_ram(*app->machine.sim, 14), 0x0C048000 | uint64_t{1} << 48);
     EXPECT_EQ(set(row_kind::flag, "07", "yes"), "A flag is 1 (set) or 0 (clear).");
-    EXPECT_EQ(set(row_kind::value, "Alpha", "A"), "Alpha can't be changed here.");
+    EXPECT_EQ(set(row_kind::value, "Alpha", "ABCx≠Σ"), "");
+    EXPECT_EQ(value("Alpha"), "ABCx≠Σ");
+    EXPECT_EQ(sim_read_ram(*app->machine.sim, 5), 0x41424378'1D7E);
     EXPECT_EQ(set(row_kind::user, "R99", "1"),
               "The calculator no longer shows this value. Look again and retry.");
 
@@ -131,6 +134,25 @@ TEST_F(Registers, AreChangedWhereTheyLie) {
     EXPECT_EQ(value("0", row_kind::flag), "1");
     EXPECT_EQ(set(row_kind::flag, "3", "1"), "");
     EXPECT_EQ(sim_read_ram(*app->machine.sim, 62), 0x3201001);
+}
+
+// Where a program lies in the same memory, it takes the registers from the last one on.
+TEST_F(Registers, LeftForAProgram) {
+    open("11c");
+    put("255", 226);
+    qd_program program;
+    program.model = "11c";
+    for (const char* key : {"1", "2"}) {
+        qd_program_step step;
+        step.codes = {"44", key};
+        program.steps.push_back(step);
+    }
+    translation_report report;
+    EXPECT_FALSE(qd_program_check_registers(*app, program, report));
+    EXPECT_EQ(report.message,
+              "The loaded program would leave no room for register R2, used at step 2.");
+    put("255", 227);
+    EXPECT_TRUE(qd_program_check_registers(*app, program, report));
 }
 
 TEST_F(Registers, QuestionsBeforeAFlagIsChanged) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/hp41_characters.h"
 #include "base/text.h"
 #include "core/app.h"
 #include "core/calculator.h"
@@ -11,6 +12,7 @@
 #include "engine/lowpower/lowpower.h"
 #include "engine/memory.h"
 #include "engine/tables.h"
+#include "hp41/memory.h"
 #include "programs/registers/flags.h"
 #include "programs/registers/source.h"
 #include "programs/registers/status_16c.h"
@@ -72,6 +74,38 @@ std::optional<uint64_t> alpha_value(std::string_view text, std::string& error) {
         value = value << 8 | static_cast<uint64_t>(c);
     }
     return value | alpha_data << 48;
+}
+
+// The characters that the calculator prints, by their codes.
+std::optional<std::string> alpha_codes(std::string_view text, std::string& error) {
+    std::string codes;
+    while (!text.empty()) {
+        const char c = text.front();
+        // From the end, as small letters come twice.
+        const auto glyph = std::find_if(HP82143A_TO_UTF8.rbegin(), HP82143A_TO_UTF8.rend(),
+                                        [&](const char* one) { return text.starts_with(one); });
+        if (c >= 32 && c <= 126) {
+            codes += c;
+            text.remove_prefix(1);
+        } else if (glyph != HP82143A_TO_UTF8.rend()) {
+            codes += static_cast<char>(HP82143A_TO_UTF8.rend() - glyph - 1);
+            text.remove_prefix(std::string_view(*glyph).size());
+        } else {
+            error = "The calculator has no such character.";
+            return std::nullopt;
+        }
+    }
+    if (codes.size() <= qd_mem_alpha_length) return codes;
+    error = "The ALPHA register holds at most 24 characters.";
+    return std::nullopt;
+}
+
+bool store_alpha(qdq_app& app, std::string_view text, std::string& error) {
+    const auto codes = alpha_codes(text, error);
+    if (!codes) return false;
+    if (qd_mem_alpha_write(*app.machine.sim, *codes) == QD_MEM_OK) return true;
+    error = "The calculator's memory could not be written.";
+    return false;
 }
 
 std::optional<wide_integer> parse(const qdq_app& app, const register_row& row,
@@ -163,15 +197,20 @@ bool qd_register_set(qdq_app& app, row_kind kind, std::string_view label, std::s
         error = std::string(label) + " can't be changed here.";
         return false;
     }
-    const auto value = parse(app, *row, report.format, text, error);
-    if (!value) return false;
-    const bool by_keys = kind == row_kind::flag && qd_flag_needs_keys(app, row->label);
-    const bool done = by_keys ? press_flag(app, report, *row, value->low, error)
-                              : store(app, *row, *value, error);
-    if (!done) return false;
+    if (label == "Alpha") {
+        if (!store_alpha(app, text, error)) return false;
+    } else {
+        const auto value = parse(app, *row, report.format, text, error);
+        if (!value) return false;
+        const bool by_keys = kind == row_kind::flag && qd_flag_needs_keys(app, row->label);
+        if (!(by_keys ? press_flag(app, report, *row, value->low, error)
+                      : store(app, *row, *value, error)))
+            return false;
+    }
     ++app.input.touched;
     app.clock.still_seconds = 0;
-    const bool hp41_flag = kind == row_kind::flag && app.machine.sim->platform == platform_coconut;
-    if ((kind == row_kind::value && label == "X") || hp41_flag) redisplay(app);
+    const bool annunciator =
+        kind == row_kind::flag && app.machine.sim->platform == platform_coconut;
+    if ((kind == row_kind::value && label == "X") || annunciator) redisplay(app);
     return true;
 }

@@ -34,7 +34,9 @@ void alpha_row(report_builder& to) {
     if (const auto alpha = qd_mem_alpha_read(to.source.sim()))
         for (const char code : *alpha)
             text += qd_hp41_alpha_glyph(static_cast<unsigned char>(code));
-    to.text("Alpha", text);
+    register_row& row = to.text("Alpha", text);
+    row.places[0] = in_ram(5);  // and those behind it
+    row.place_count = 1;
 }
 
 void user_registers(report_builder& to, int curtain) {

@@ -116,8 +116,8 @@ std::vector<register_location> stack_places(const register_format& format, int l
 void x_row(report_builder& to) {
     const std::string& display = to.source.shown();
     const auto places = stack_places(to.format, -1);
-    const bool number =
-        !to.format.entry && display.find_first_not_of("0123456789-., AbCdEFhdob") == display.npos;
+    const bool number = !to.format.entry && !display.empty() &&
+                        display.find_first_not_of("0123456789-., AbCdEFhdob") == display.npos;
     to.number("X", places);
     if (!number || (!to.source.awake() && to.rows.back().value == display)) return;
     to.rows.pop_back();
