@@ -4,6 +4,7 @@
 #include "core/app.h"
 #include "core/host_keys.h"
 #include "core/keymap.h"
+#include "core/sockets.h"
 
 namespace {
 constexpr const char* numbers_first =
@@ -16,6 +17,8 @@ constexpr const char* alphabetic =
     "Letters press the keys that are labelled with them; other letters press the function that "
     "they stand for. Digits and + - * / press themselves. For functions first, choose the "
     "semantic keyboard in the settings.\n";
+constexpr const char* typed =
+    "Type as on any keyboard: what you write appears on the calculator.\n";
 
 constexpr size_t name_width = 10;
 
@@ -49,7 +52,11 @@ std::string qd_keyboard_help(const qdq_app& app) {
     const auto& keys = qd_keymap(app);
     if (keys.keys().empty()) return help_of_pictures(app);
     std::string text = keys.find("ENTER↑") || keys.find("SAVE↑") ? numbers_first : "";
-    text += qd_keymap_alphabetic() ? alphabetic : semantic;
+    const auto& typewriter = sockets().typewriter;
+    if (typewriter.present && typewriter.present(app))
+        text += typed;
+    else
+        text += qd_keymap_alphabetic() ? alphabetic : semantic;
     text += '\n';
     for (const auto& key : keys.keys()) {
         const auto pressed = keys_to_press(app, key.code);

@@ -217,7 +217,8 @@ std::vector<int> keys_by_skin(const qdq_app& app, int host_key) {
 std::vector<int> keys_for_host_key(const qdq_app& app, int host_key) {
     if (auto keys = keys_by_skin(app, host_key); !keys.empty()) return keys;
     for (const auto meaning : sockets().host_key_meanings)
-        if (const auto key = meaning(app, host_key)) return {*key};
+        if (const auto key = meaning(app, host_key))
+            return *key < 0 ? std::vector<int>{} : std::vector{*key};
     const auto key = qd_keymap(app).pressed_by(host_key, settings().alphabetic_keys);
     return key ? keys_to_press(app, *key) : std::vector<int>{};
 }

@@ -49,7 +49,8 @@ struct Sockets {
     // The computer's keys, unless the skin has a rule for them, before the keymap looks at them.
     // Whoever takes a key also hears when it goes up, or when all keys are let go.
     std::vector<HostKeyFilter> host_keys;
-    // The calculator's key that such a key of the computer stands for, for the hints on the face.
+    // The calculator's key that such a key of the computer stands for, for the hints on the face;
+    // -1: none, and the keymap is not asked either.
     std::vector<std::optional<int> (*)(const qdq_app&, int host_key)> host_key_meanings;
     // The calculator's keys that a person presses with the mouse or the keyboard, before the
     // machine gets them, also while it stands still. They are key codes of the skin.

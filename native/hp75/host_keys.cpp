@@ -68,26 +68,26 @@ bool hp75_takes_host_key(qdq_app& app, int key, bool down) {
     if (!down) return true;
     const auto press = [&](int number) {
         capricorn_press(sim, number, keys.shift_held, keys.control_held);
-        return true;
     };
     for (const named_key& named : named_keys)
         if (named.host_key == key)
-            if (const auto number = app.skin.keys.find(named.legend)) return press(*number);
-    if (key >= 'a' && key <= 'z') return press(hp75_key_of(key));
-    const int code = code_of(key, keys.shift_held);
-    if (code) capricorn_type(sim, code);
-    return code != 0;
+            if (const auto number = app.skin.keys.find(named.legend)) press(*number);
+    if (key >= 'a' && key <= 'z')
+        press(hp75_key_of(key));
+    else if (const int code = code_of(key, keys.shift_held))
+        capricorn_type(sim, code);
+    return true;
 }
 
 std::optional<int> hp75_key_for(const qdq_app& app, int key) {
-    constexpr int shift = 128, control = 129;
+    constexpr int shift = 128, control = 129, none = -1;
     if (!capricorn_machine(*app.machine.sim)) return std::nullopt;
     if (key == host_key::shift) return shift;
     if (key == host_key::control) return control;
     for (const named_key& named : named_keys)
-        if (named.host_key == key) return app.skin.keys.find(named.legend);
+        if (named.host_key == key) return app.skin.keys.find(named.legend).value_or(none);
     const int number = hp75_key_of(code_of(key, false));
-    return number ? std::optional(number) : std::nullopt;
+    return number ? number : none;
 }
 
 bool hp75_can_type(const qdq_app& app) {

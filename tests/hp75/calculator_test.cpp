@@ -15,6 +15,7 @@
 #include "core/state_file.h"
 #include "hp75/capricorn.h"
 #include "hp75/host_keys.h"
+#include "hp75/keyboard.h"
 #include "hp75/load.h"
 #include "hp75/loop.h"
 #include "hp75/loop_settings.h"
@@ -77,6 +78,11 @@ TEST_F(Hp75Calculator, TakesTheComputersKeys) {
     EXPECT_FALSE(capricorn_modifier_down(*app->machine.sim, 128));
     press(host_key::escape);
     EXPECT_FALSE(capricorn_is_off(*app->machine.sim));
+    press('a');
+    press(host_key::del);  // no key is labelled so
+    press('b');
+    EXPECT_EQ(shown(), "AB");
+    EXPECT_EQ(qd_key_bindings(*app, hp75_key_of('i')), std::vector<int>{'i'});
 }
 
 TEST_F(Hp75Calculator, TakesPastedText) {
