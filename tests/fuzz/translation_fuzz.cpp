@@ -91,7 +91,7 @@ private:
     void something() {
         static constexpr const char* USUAL =
             "+ - * / ENTER CLX X<>Y RDOWN LASTX CHS INV SQRT X^2 INT FRAC ABS SIN LN E^X % DELTA% "
-            "PI RUP Y^X RND R->P R<-P D->R H<-H.MS H->H.MS FACT CLREG CLSTK NOP";
+            "PI RUP Y^X RND R->P R<-P D->R H.MS+ H<-H.MS H->H.MS FACT CLREG CLSTK NOP";
         static constexpr const char* TESTS =
             "X=0? X!=0? X<0? X>0? X<=Y? X>Y? X=Y? X!=Y? X<Y? X>=Y? X>=0? X<=0? F0? F1? F2? DSZI "
             "ISZI "

@@ -616,7 +616,6 @@ struct step_functions {
     bool storage() {
         if (what == "clrg" || what == "clr.") return clear_registers();
         if (what == "p<>s") {
-            m.banks_exchanged = !m.banks_exchanged;
             for (int i = 0; i < 10; i++)
                 std::swap(m.registers[i], m.registers[machine_register::secondary + i]);
             return neutral(), true;
@@ -708,6 +707,8 @@ struct step_functions {
         if (what == "%") return m.replace_x(x * y / 100), true;
         if (what == "%ch" || what == "%t") {
             if (y.zero()) return m.fail(event_kind::error, "division by 0"), true;
+            if (std::fabs(x.value()) > 1e97L || std::fabs(y.value()) > 1e97L)
+                return m.fail(event_kind::unsupported, "overflow"), true;
             return m.replace_x((what == "%t" ? x : x - y) * 100 / y), true;
         }
         if (what != "->p" && what != "->r") return false;

@@ -66,7 +66,6 @@ public:
     bool selected_beyond_r9() const;
     std::array<bool, 128> touched{};  // by their own numbers
     bool lift = true;
-    bool banks_exchanged = false;  // by P<>S
     // Whether pauses and printing turn the stack lift on. Prove with both: the manuals do
     // not say it of every model.
     bool neutral_enables_lift = true;

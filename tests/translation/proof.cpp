@@ -97,6 +97,7 @@ struct places {
     // As the translation says in its notes: behind the end, and at the labels of loops.
     bool ends_differ = false, loops_differ = false;
     bool low_index = false, whole_counters = false;
+    bool banks_move = true;          // unless the target has them
     bool clear_first = false;        // as a note asks for
     bool only_touched = false;       // what no path reaches is left out
     std::vector<std::string> steps;  // by whose numbers the source can be started, too
@@ -112,8 +113,9 @@ public:
              {&machine::x, &machine::y, &machine::z, &machine::t, &machine::last_x})
             source.*place = target.*place = number();
         for (const int index : uses.registers) {
-            // The second bank can be where nobody else is.
-            if (uses.banks && !uses.named.contains(index)) continue;
+            // Either bank can be where the other one was.
+            const bool banked = index < 10 || index >= machine_register::secondary;
+            if (uses.banks && banked && at.banks_move) continue;
             const std::string name = at.memory(index);
             if (!name.empty()) target.memory(name) = source.memory(register_text(index)) = number();
         }
@@ -210,7 +212,7 @@ private:
         for (const int index : uses.registers) {
             // Without banks each of their registers has a place of its own.
             const bool banked = index < 10 || index >= machine_register::secondary;
-            if (banked && source.banks_exchanged != target.banks_exchanged) continue;
+            if (uses.banks && banked && at.banks_move) continue;
             const std::string name = at.memory(index);
             if (name.empty() ||
                 (!uses.named.contains(index) && !source.selected[index] &&
@@ -298,6 +300,7 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     const translation_marks& marks = translation.translation;
     places at;
     at.only_touched = source.model == "65";
+    at.banks_move = translation.model != "67" && translation.model != "97";
     at.clear_first = translation.warning.find("press CLX") != std::string::npos;
     at.low_index = translation.warning.find("only.") != std::string::npos;
     at.whole_counters = translation.warning.find("whole numbers") != std::string::npos;

@@ -35,6 +35,8 @@ const std::vector<sample> SAMPLES = {
     {"Sum of the registers", "67",
      "LBLA 9 STOI 0 LBL1 RCL(I) + DSZI GTO1 RTN LBLB 5 STOI R/S LBL2 STO(I) 2 * DSZI GTO2 RTN",
      WITH_I},
+    {"Arrival", "67", "LBLA STO1 RTN LBLB STO2 RCL1 H.MS+ STO3 RTN LBLC RCL3 H<-H.MS RTN",
+     "97 95c 34c 11c 15c"},
     {"Sum of so many registers", "67",
      "LBLA STOA RTN LBLB INT ABS STOI 0 LBL1 RCL(I) + DSZI GTO1 RCLA * RTN", WITH_I},
     {"Two sets of registers", "67",

@@ -138,6 +138,35 @@ substitute factorial(function_writer w) {
     return w.finish();
 }
 
+// Hours, minutes and seconds are added as minutes and seconds, which whole steps make of them
+// without rounding.
+substitute sexagesimal_sum(function_writer w, bool minus) {
+    constexpr uint32_t sums = store | recall | store_plus | store_minus;
+    const int minutes = w.take(sums), seconds = w.take(sums);
+    w.begin();
+    const int y = w.take(), z = w.take(), t = w.take();
+    const int rest = w.take(), sixty = w.take(), hundred = w.take();
+    for (const int kept : {y, z, t}) w.add("RDOWN").add("STO", kept);
+    w.add("CLX").add("STO", minutes).add("STO", seconds);
+    w.add("6 0").add("STO", sixty).add("1 0 0").add("STO", hundred);
+    for (const int part : {y, w.x}) {
+        const char* count = minus && part == w.x ? "STO-" : "STO+";
+        w.add("RCL", part).add("INT").add("RCL", sixty).add("*").add(count, minutes);
+        w.add("RCL", part).add("FRAC").add("RCL", hundred).add("*").add("STO", rest);
+        w.add("INT").add(count, minutes);
+        w.add("RCL", rest).add("FRAC").add("RCL", hundred).add("*").add(count, seconds);
+    }
+    w.add("RCL", minutes).add("RCL", sixty).add("*").add("STO+", seconds);
+    w.add("RCL", seconds).add("RCL", sixty).add("/ INT").add("STO", minutes);
+    w.add("RCL", sixty).add("*").add("STO-", seconds);
+    w.add("RCL", minutes).add("RCL", sixty).add("/ INT").add("STO", y);
+    w.add("RCL", sixty).add("*").add("STO-", minutes);
+    w.add("RCL", seconds).add("RCL", hundred).add("/").add("RCL", minutes).add("+");
+    w.add("RCL", hundred).add("/").add("RCL", y).add("+");
+    w.add("STO", y).add("RCL", t).add("RCL", t).add("RCL", z).add("RCL", y);
+    return w.finish();
+}
+
 }  // namespace
 
 substitute plan_arithmetic(const substitute_site& site, std::string_view name) {
@@ -147,6 +176,7 @@ substitute plan_arithmetic(const substitute_site& site, std::string_view name) {
     if (name == "H->H.MS:RAD") return in_a_row(w, "D<-R H->H.MS");
     if (name == "H<-H.MS:RAD") return in_a_row(w, "H<-H.MS D->R");
     if (name == "H.MS-" && site.target.has("H.MS+")) return in_a_row(w, "CHS H.MS+");
+    if (name == "H.MS+" || name == "H.MS-") return sexagesimal_sum(w, name == "H.MS-");
     if (name == "ABS") return magnitude(w);
     if (name == "FACT") return factorial(w);
     if (name == "D->R") return scaled(w, "PI", "1 8 0");
