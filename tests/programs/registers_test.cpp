@@ -10,6 +10,7 @@
 #include "programs/registers/edit.h"
 #include "programs/registers/flags.h"
 #include "programs/registers/needs.h"
+#include "programs/registers/status_16c.h"
 
 namespace {
 
@@ -17,9 +18,9 @@ struct Registers : testing::Test {
     const MiniCalculator mini;
     std::unique_ptr<qdq_app> app;
 
-    void open(const std::string& model) {
+    void open(const std::string& model, const std::vector<int>& microcode = {}) {
         mini.add(model, model, MiniCalculator::skin(model));
-        mini.write(model + "/" + model + ".qcf", model_definition(model));
+        mini.write(model + "/" + model + ".qcf", model_definition(model, "", microcode));
         std::string error;
         app = qd_open(mini.root + model + "/" + model + ".kml", error);
         ASSERT_TRUE(app) << error;
@@ -134,6 +135,57 @@ TEST_F(Registers, AreChangedWhereTheyLie) {
     EXPECT_EQ(value("0", row_kind::flag), "1");
     EXPECT_EQ(set(row_kind::flag, "3", "1"), "");
     EXPECT_EQ(sim_read_ram(*app->machine.sim, 62), 0x3201001);
+}
+
+// An HP-16C tells its word size only by its STATUS key. This one shows what lies in RAM from 0xF0
+// on, by the last digit of the key's code: 3 is f, and 7 the key below STATUS.
+const std::vector<int> shows_by_key = {0x260, 0x220, 0x03C, 0x31C, 0x3D0, 0x21C, 0x010, 0x270,
+                                       0x10E, 0x038, 0x070, 0x0AE, 0x226, 0x270, 0x038, 0x158,
+                                       0x046, 0x270, 0x0B0, 0x268, 0x198, 0x2A8, 0x2E0, 0x320,
+                                       0x3C8, 0x3CC, 0x3F7, 0x060, 0x000};
+
+uint64_t cells(const std::string& text) {
+    const std::map<char, uint64_t> segments = {{' ', 0},    {'-', 0x40}, {'0', 0x3F}, {'1', 0x06},
+                                               {'2', 0x5B}, {'6', 0x7D}, {'F', 0x71}, {'h', 0x74}};
+    uint64_t value = 0;
+    for (size_t n = 0; n < text.size(); ++n) value |= segments.at(text[n]) << (48 - 8 * n);
+    return value;
+}
+
+TEST_F(Registers, OfAnHp16cHaveItsWordSize) {
+    ASSERT_NO_FATAL_FAILURE(open("16c", shows_by_key));
+    put("241", cells(" FF h"));
+    put("247", cells("2-16-"));
+    put("248", cells("0000 "));
+    app->machine.sim->running = true;
+    qd_run(*app, 1000);
+    put("n", 0xFF);
+    put("224", 0x1234'0089);
+    EXPECT_EQ(value("X"), "FF h");
+    EXPECT_EQ(value("R1"), "(none)") << "as long as nobody knows how wide it is";
+
+    const uint64_t cycles = app->machine.sim->cycle_count;
+    EXPECT_TRUE(ask_integer_modes(*app));
+    EXPECT_FALSE(ask_integer_modes(*app)) << "it has not worked since";
+    EXPECT_EQ(app->machine.sim->cycle_count, cycles) << "a copy was asked";
+    EXPECT_EQ(value("R1"), "1234 h");
+    EXPECT_EQ(set(row_kind::user, "R1", "12345"), "Too large for the 16-bit word size.");
+    EXPECT_EQ(set(row_kind::user, "R1", "Ab h"), "");
+    EXPECT_EQ(sim_read_ram(*app->machine.sim, 224), 0xAB'0089) << "its neighbours stay";
+}
+
+// The display shows the old X until a key is pressed; the report does not.
+TEST_F(Registers, ShowANewXBeforeTheDisplayDoes) {
+    open("25");
+    put("m1", 0x202);
+    sim_set_switch(*app->machine.sim, 1, 1);  // RUN
+    constexpr uint64_t five = 0x6D, six = 0x7D;
+    app->machine.display = {0, five};
+    EXPECT_EQ(value("X"), "5");
+    EXPECT_EQ(set(row_kind::value, "X", "-7"), "");
+    EXPECT_EQ(value("X"), "-7.00");
+    app->machine.display = {0, six};
+    EXPECT_EQ(value("X"), "6");
 }
 
 // Where a program lies in the same memory, it takes the registers from the last one on.

@@ -202,6 +202,8 @@ bool qd_register_set(qdq_app& app, row_kind kind, std::string_view label, std::s
     } else {
         const auto value = parse(app, *row, report.format, text, error);
         if (!value) return false;
+        if (label == "X" && row->place_count == 1 && row->places[0].name == std::string_view("c"))
+            app.attached.get<typed_x>() = {value->low, std::string(trim(qd_display_text(app)))};
         const bool by_keys = kind == row_kind::flag && qd_flag_needs_keys(app, row->label);
         if (!(by_keys ? press_flag(app, report, *row, value->low, error)
                       : store(app, *row, *value, error)))
@@ -209,8 +211,7 @@ bool qd_register_set(qdq_app& app, row_kind kind, std::string_view label, std::s
     }
     ++app.input.touched;
     app.clock.still_seconds = 0;
-    const bool annunciator =
-        kind == row_kind::flag && app.machine.sim->platform == platform_coconut;
-    if ((kind == row_kind::value && label == "X") || annunciator) redisplay(app);
+    const bool hp41_flag = kind == row_kind::flag && app.machine.sim->platform == platform_coconut;
+    if (label == "X" || label == "Alpha" || hp41_flag) redisplay(app);
     return true;
 }

@@ -1,5 +1,6 @@
 // The calculators before the HP-41, each as its sheet says.
 #include "base/text.h"
+#include "core/app.h"
 #include "engine/lowpower/lowpower.h"
 #include "engine/tables.h"
 #include "programs/registers/builder.h"
@@ -25,8 +26,11 @@ void stack(report_builder& to, const register_sheet* sheet) {
     const bool number =
         !display.empty() && display.find_first_not_of("0123456789 -.,") == display.npos;
     const register_location c = in_processor("c");
+    const auto& typed = to.source.app().attached.get<typed_x>();
     if (sheet && sheet->x && (!number || program_mode(to.source, *sheet)))
         to.number("X", sheet->x);
+    else if (number && display == typed.display && to.source.bits(c) == typed.value)
+        to.number("X", c);
     else if (number)
         to.shown("X", &c);
     else

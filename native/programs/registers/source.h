@@ -16,6 +16,13 @@ struct state_letters {
     std::string_view letters{};
 };
 
+// X as it was typed into a calculator before the HP-41. Its display goes on showing the old one
+// until a key is pressed.
+struct typed_x {
+    uint64_t value = 0;
+    std::string display;  // meanwhile; empty: nothing was typed
+};
+
 class register_source {
 public:
     explicit register_source(const qdq_app&);
