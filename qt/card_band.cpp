@@ -120,7 +120,8 @@ bool CardBand::draw(qdq_app* app, const qdq_band_info& info, const QRect& face, 
 }
 
 void CardBand::paint(QPainter& painter, qdq_app* app, const QRect& place, double ratio) {
-    const auto info = qdq_band_info_get(app);
+    if (!qdq_card_present(app)) return;
+    const auto info = qdq_band_info_get(app, collections ? collections() : nullptr);
     if (!info) return;
     const auto device = [&](int logical) { return int(std::lround(logical * ratio)); };
     const QRect face(device(place.left()), device(place.top()), device(place.width()),

@@ -5,15 +5,20 @@
 #include <QPoint>
 #include <QRect>
 #include <QString>
+#include <functional>
 
 class QPainter;
 struct qdq_app;
+struct qdq_card_catalog;
 struct qdq_band_info;
 
 namespace qdq {
 
 class CardBand {
 public:
+    using Collections = std::function<const qdq_card_catalog*()>;
+    Collections collections;  // asked once there is a card
+
     // The face fills this place of the window, whose device has so many pixels a logical one.
     void paint(QPainter& painter, qdq_app* app, const QRect& face, double ratio);
     // Turns the card over when this point of the calculator's picture lies on it.

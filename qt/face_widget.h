@@ -47,6 +47,8 @@ public:
     // Draws the paper in a printing calculator's slot, so many pixels large, in place of its dots.
     using PaperPainter = std::function<QImage(QSize pixels, const qdq_face_paper_view& part)>;
     void setPaperPainter(PaperPainter painter);
+    // Where the card on the face may have its picture from.
+    void setCardCollections(CardBand::Collections from) { card.collections = std::move(from); }
 
     // --- Its size and place, in logical pixels (face_geometry.cpp) ---
     QSize design() const { return designSize; }

@@ -20,8 +20,12 @@ constexpr double longestStep = 0.25;  // seconds; after a stall time falls behin
 }  // namespace
 
 MainWindow::MainWindow(const QString& faces, QWidget* parent)
-    : QMainWindow(parent), calculatorsFolder(faces), face(new FaceWidget(this)) {
+    : QMainWindow(parent),
+      calculatorsFolder(faces),
+      collections(faces),
+      face(new FaceWidget(this)) {
     setCentralWidget(face);
+    face->setCardCollections([this] { return collections.get(); });
     setAcceptDrops(true);
     setMinimumSize(smallestSide, smallestSide);
     face->setFocus();

@@ -13,6 +13,7 @@
 #include <map>
 
 #include "bridge/qdq.h"
+#include "card_catalog.h"
 #include "settings.h"
 #include "state_files.h"
 #include "tools/tool_host.h"
@@ -64,6 +65,7 @@ public:
     qdq_app* app() const override;
     unsigned serial() const override;
     const QString& calculators() const override { return calculatorsFolder; }
+    CardCatalog& cards() override { return collections; }
     QWidget* widget() override { return this; }
     void calculatorChanged() override;
     void calculatorReplaced() override;
@@ -106,6 +108,7 @@ private:
     void wake();
     void faceChanged();  // another calculator, or another skin for it
     QString calculatorsFolder;
+    CardCatalog collections;
     FaceWidget* face;
     QTimer tickTimer;
     QElapsedTimer tickClock;

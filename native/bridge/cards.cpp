@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "bridge/card_catalog.h"
 #include "cards/face_card.h"
 #include "cards/picture/canvas.h"
 #include "cards/picture/text_fit.h"
@@ -46,7 +47,7 @@ unsigned qdq_band_revision(const qdq_app* app) {
     return qdq_card_present(app) ? qd_card_slot(*app).revision + 1 : 0;
 }
 
-std::optional<qdq_band_info> qdq_band_info_get(qdq_app* app) {
+std::optional<qdq_band_info> qdq_band_info_get(qdq_app* app, const qdq_card_catalog* catalog) {
     const card_band* band = app ? qd_card_band(*app) : nullptr;
     const CardPlace* place = band ? qd_card_place(*app) : nullptr;
     if (!place) return std::nullopt;
@@ -55,7 +56,7 @@ std::optional<qdq_band_info> qdq_band_info_get(qdq_app* app) {
     info.band = from(geometry.card_rect);
     info.title_place = from(geometry.band_rect);
     std::ranges::transform(geometry.label_rects, info.label_places.begin(), from);
-    info.text_side = qd_face_card(*app).text_side;
+    info.text_side = qd_face_card(*app, artwork_in(catalog)).text_side;
     info.title = band->title;
     info.tag = band->name;
     info.labels = band->labels;

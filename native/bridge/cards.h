@@ -12,6 +12,7 @@
 #include "bridge/size.h"
 
 struct qdq_app;
+struct qdq_card_catalog;
 
 bool qdq_card_present(const qdq_app*);
 bool qdq_card_unsaved(const qdq_app*);  // taking it out would lose what is written on it
@@ -43,8 +44,9 @@ struct qdq_band_info {
     std::string title, tag;
     qdq_card_labels labels;
 };
-// Nothing without a card, or when the face has no place for one.
-std::optional<qdq_band_info> qdq_band_info_get(qdq_app*);
+// Nothing without a card, or when the face has no place for one. A collection's card has its
+// artwork from the catalogue, which may be null.
+std::optional<qdq_band_info> qdq_band_info_get(qdq_app*, const qdq_card_catalog* = nullptr);
 // Turns the card from its picture to its texts and back, when that point lies on it.
 bool qdq_band_click(qdq_app*, int x, int y);
 

@@ -5,6 +5,7 @@
 #include "bridge/debugger.h"
 #include "bridge/program_debugger.h"
 #include "tools/card_commands.h"
+#include "tools/card_library_window.h"
 #include "tools/debugger_window.h"
 #include "tools/hp75_load_window.h"
 #include "tools/hp75_loop_window.h"
@@ -45,6 +46,7 @@ const Tool table[] = {
     {Tool::Programs, "Program Debugger...", qdq_program_debug_supported,
      toolWindow<ProgramDebuggerWindow>},
     {Tool::Programs, "Internal Debugger...", qdq_debug_supported, toolWindow<DebuggerWindow>},
+    {Tool::Libraries, "Card Library...", has<card_reader>, toolWindow<CardLibraryWindow>},
     {Tool::Libraries, "Program Library...", has<program_library>, toolWindow<ProgramLibraryWindow>},
     {Tool::Libraries, "Load Program...", has<hp75>, chooseHp75Program},
     {Tool::Modules, "HP-41 Modules...", has<hp41>, toolWindow<ModulesWindow>},

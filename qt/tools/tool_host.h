@@ -8,6 +8,7 @@ struct qdq_app;
 
 namespace qdq {
 
+class CardCatalog;
 class ToolHost;
 class ToolWindow;
 using MakeWindow = ToolWindow* (*)(ToolHost&);
@@ -27,6 +28,7 @@ public:
     virtual qdq_app* app() const = 0;
     virtual unsigned serial() const = 0;
     virtual const QString& calculators() const = 0;  // the folder
+    virtual CardCatalog& cards() = 0;                // the collections beside it
     virtual QWidget* widget() = 0;                   // for dialogs to lie over
 
     // To be called when a tool has changed something that the calculator may show.

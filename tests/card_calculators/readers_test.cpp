@@ -8,9 +8,11 @@
 #include "base/text.h"
 #include "cards/card_file.h"
 #include "cards/geometry.h"
+#include "cards/library_card.h"
 #include "cards/reader.h"
 #include "cards/room.h"
 #include "cards/slot.h"
+#include "cards/translation.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/clock.h"
@@ -19,6 +21,7 @@
 #include "core/rebuild.h"
 #include "core/sockets.h"
 #include "core/state_file.h"
+#include "engine/memory.h"
 #include "programs/hp65_memory.h"
 
 namespace {
@@ -197,6 +200,97 @@ TEST_F(Cards, HoldProgramsOfTheHP65) {
     ASSERT_TRUE(qd_card_insert(*app, folder + "65.prog"));
     EXPECT_EQ(qd_hp65_card_text(*app), "PROG 2\n23\n11\n");
     EXPECT_EQ(*qd_card_band(*app), band);
+}
+
+// A collection with cards of both kinds; the second one for the HP-67 is its second side.
+struct Collection : Cards {
+    qd_card_library library;
+    std::string message;
+
+    void SetUp() override {
+        Cards::SetUp();
+        crc_card side;
+        for (const uint32_t number : {5u, 6u}) {
+            side.words[0] = (number - 2) << 24;
+            side.words[1] = number;
+            ASSERT_TRUE(qd_magcard_write(folder + std::to_string(number), side));
+        }
+        ASSERT_TRUE(qd_hp65_card_file_write(folder + "65", "PROG 4\n23\n11\n61\n24\n"));
+        for (const char* file : {"5", "6", "65"}) {
+            qd_card_entry entry;
+            entry.hp65 = file == std::string("65");
+            entry.pac = "p";
+            entry.file = file;
+            entry.id = file == std::string("6") ? "M-2" : file == std::string("5") ? "M-1" : "P";
+            entry.title = "Title";
+            entry.labels[0] = "a";
+            library.entries.push_back(entry);
+        }
+        library.directory = folder;
+    }
+    bool load(size_t card) { return qd_card_load(*app, library, library.entries[card], message); }
+};
+
+TEST_F(Collection, IsReadByItsCalculators) {
+    for (const char* model : {"67", "97"}) {
+        open(model);
+        set_mode(true);
+        EXPECT_FALSE(load(0));
+        EXPECT_EQ(message, "Switch to RUN before loading a library card.");
+        set_mode(false);
+        ASSERT_TRUE(load(0)) << message;
+        EXPECT_EQ(message, "Loaded M-1 (write-protected).");
+        run();
+        EXPECT_EQ(shown(), "0000005");
+        EXPECT_EQ(qd_card_band(*app)->title, "Title");
+        EXPECT_FALSE(qd_card_writable(*app));
+
+        ASSERT_TRUE(qd_card_show(*app, library, library.entries[0], message));
+        EXPECT_EQ(
+            message,
+            "M-1 is shown above A–E. Memory is unchanged. It stays shown while you load cards "
+            "from the same program.");
+        ASSERT_TRUE(load(1)) << message;  // at once: the motor runs on for a moment
+        EXPECT_EQ(message, "Loaded M-2 (write-protected). M-1 stays shown above A–E.");
+        EXPECT_EQ(qd_card_slot(*app).inserted.side, 2);
+        run();
+        EXPECT_EQ(shown(), "0000006");
+        EXPECT_FALSE(load(2));
+    }
+    open("65");
+    ASSERT_TRUE(load(2)) << message;
+    EXPECT_EQ(qd_hp65_card_text(*app), "PROG 4\n23\n11\n61\n24\n");
+    EXPECT_FALSE(load(0));
+}
+
+// Nothing reads it later, when nobody expects it.
+TEST_F(Collection, LeavesNoCardInACalculatorThatIsOff) {
+    open("67");
+    sim_set_switch(*app->machine.sim, 0, 0);
+    run();
+    EXPECT_FALSE(load(0));
+    EXPECT_EQ(message, "Card load failed. Check RUN mode and the card reader.");
+    EXPECT_FALSE(qd_card_in_reader(*app));
+    EXPECT_FALSE(qd_card_band(*app));
+}
+
+TEST_F(Collection, IsTranslatedWhileNothingChanges) {
+    open("67");
+    const auto& card = library.entries[2];
+    ASSERT_TRUE(qd_card_can_show(*app, card));
+    const card_offer offer = qd_card_translation_offer(*app, library, card);
+    ASSERT_TRUE(offer.possible) << offer.message;
+    EXPECT_TRUE(offer.message.starts_with("Translate from HP-65 to HP-67 ("));
+    EXPECT_FALSE(qd_card_translation_load(*app, library, card, "", message));
+    EXPECT_EQ(message, "The card or program memory changed. Preview the translation again.");
+    const auto before = sim_read_ram(*app->machine.sim, 20);
+    sim_write_ram(*app->machine.sim, 20, *before + 1);
+    EXPECT_FALSE(qd_card_translation_load(*app, library, card, offer.ticket, message));
+    EXPECT_EQ(message, "The card or program memory changed. Preview the translation again.");
+    set_mode(true);
+    EXPECT_FALSE(qd_card_translation_load(*app, library, card, offer.ticket, message));
+    EXPECT_EQ(message, "Switch to RUN before loading the translation.");
+    EXPECT_FALSE(qd_card_translation_candidate(*app, library.entries[0]));
 }
 
 // The faces of these calculators have a window for it, or a holder.
