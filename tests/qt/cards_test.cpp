@@ -3,7 +3,9 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QCheckBox>
 #include <QFileDialog>
+#include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPlainTextEdit>
@@ -11,6 +13,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
+#include <QTreeView>
 
 #include "bridge/cards.h"
 #include "core/app.h"
@@ -113,6 +116,51 @@ TEST_P(CardMenus, WriteLetterSaveAndReadACard) {
         else
             choose("Remove Card");
     }
+}
+
+// The collection that comes with the program is there, and a card of it goes into the calculator.
+TEST_P(CardMenus, OpenTheLibrary) {
+    choose("Card Library...");
+    const auto window_of = [&]() -> QWidget* {
+        for (QWidget* one : QApplication::topLevelWidgets())
+            if (one->windowTitle() == "Card Library") return one;
+        return nullptr;
+    };
+    QWidget* library = window_of();
+    ASSERT_TRUE(library);
+    auto* cards = library->findChild<QTreeView*>();
+    auto* search = library->findChild<QLineEdit*>();
+    const auto button = [&](const char* text) {
+        for (auto* one : library->findChildren<QPushButton*>())
+            if (one->text() == text) return one->isEnabled();
+        return false;
+    };
+    const auto says = [&](const QString& text) {
+        const auto labels = library->findChildren<QLabel*>();
+        return std::ranges::any_of(labels, [&](QLabel* one) { return one->text().contains(text); });
+    };
+    const bool hp65 = GetParam() == std::string("65");
+    EXPECT_EQ(cards->model()->rowCount(), hp65 ? 3 : 0);
+    if (!hp65) {
+        EXPECT_TRUE(says("No cards for this calculator. Choose All models to see every card."));
+        library->findChild<QCheckBox*>()->click();
+        EXPECT_EQ(cards->model()->rowCount(), 3);
+    }
+    search->setText("  hp-65 CYLinder");
+    ASSERT_EQ(cards->model()->rowCount(), 1);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return button(hp65 ? "Load card" : "Translate card"); }));
+    EXPECT_TRUE(button("Show card"));
+    EXPECT_TRUE(says("Key in the radius"));
+    search->setText("nothing like it");
+    EXPECT_TRUE(says("No cards match your search."));
+    EXPECT_FALSE(button("Show card"));
+    search->clear();
+    const QImage empty = picture();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return button("Show card"); }));
+    for (auto* one : library->findChildren<QPushButton*>())
+        if (one->text() == (hp65 ? "Load card" : "Show card")) one->click();
+    EXPECT_TRUE(says(hp65 ? "Loaded FC-" : "is shown above A–E."));
+    EXPECT_NE(picture(), empty);
 }
 
 INSTANTIATE_TEST_SUITE_P(Models, CardMenus, testing::Values("65", "67", "97"),
