@@ -269,6 +269,14 @@ bool qd_editor::import(std::string_view text, bool edited) {
     const std::string warning = message, notice = next.notice;
     next.new_program = edited && draft().new_program;
     next.imported = edited ? draft().imported : kind_ == program_kind::hp41;
+    // Our own text of this program, which lacks the steps without use.
+    const auto& now = draft().rows;
+    const size_t read = next.rows.size();
+    if (read + static_cast<size_t>(draft().unused) >= now.size() && read < now.size() &&
+        std::equal(next.rows.begin(), next.rows.end(), now.begin(), same_step)) {
+        next.rows = now;
+        next.unused = draft().unused;
+    }
     record(std::move(next), "import listing", "listing");
     if (!notice.empty()) message += " " + notice;
     if (!warning.empty()) message += " Warning: " + warning;
@@ -393,10 +401,15 @@ std::vector<std::string> qd_editor::labels() const {
 std::string qd_editor::text() const {
     if (!is_open() || draft().display_only) return "";
     qd_program program = program_of(draft());
-    if (kind_ == program_kind::hp65)
-        while (!program.steps.empty() && program.steps.back().text == "NOP" &&
-               !qd_listing_note_at(draft().notes, 0, static_cast<int>(program.steps.size())))
-            program.steps.pop_back();
+    // Of memory without use only the GTO 00 that ends the program is written.
+    const int used = static_cast<int>(draft().rows.size()) - draft().unused;
+    const auto fills = [&](int step) {
+        return (kind_ == program_kind::hp65 ? program.steps.back().text == "NOP"
+                                            : step > used + 1) &&
+               !qd_listing_note_at(draft().notes, draft().slot, step);
+    };
+    while (!program.steps.empty() && fills(static_cast<int>(program.steps.size())))
+        program.steps.pop_back();
     const size_t own = program.steps.size();
     program.steps.insert(program.steps.end(), draft().other_slots.begin(),
                          draft().other_slots.end());

@@ -69,6 +69,10 @@ TEST_F(Keyed, IsEditedAndSteppedThrough) {
     EXPECT_EQ(editor.draft().rows.size(), 48u);
     ASSERT_TRUE(editor.apply()) << editor.message;
     EXPECT_EQ(editor.draft().rows.size(), 49u);
+    EXPECT_EQ(editor.text(),
+              "# model: 25\n01 15 02     X^2\n02 14 02     SQRT\n03 13 00     GTO 00\n");
+    EXPECT_TRUE(editor.import(editor.text(), true));
+    EXPECT_FALSE(editor.pending()) << editor.message;
     const auto result = qd_script_run(*app, "switch: 1 0\nkeys: SST => 01 15 02");
     EXPECT_EQ(result.code, 0) << result.log;
 }
