@@ -11,6 +11,9 @@ namespace {
 
 constexpr register_set bit(int index) { return register_set{1} << index; }
 
+// All else can be made of these.
+constexpr uint32_t kept = register_access::store | register_access::recall;
+
 class housing {
 public:
     housing(const qd_program& program, const program_flow& flow, std::string_view target, int limit,
@@ -25,37 +28,18 @@ public:
         homes.limit = std::min(limit, to ? std::min(to->registers, 20) : 20);
         if (is_hp6797(target)) homes.limit = register_index::i;
         if (target.starts_with("41")) homes.limit = register_index::count;
-        source_r0 = selects_through_r0(program.model);
+        source_model = program.model;
+        source_r0 = selects_through_r0(source_model);
         // Any register of the HP-41 can select.
-        target_r0 = selects_through_r0(target) || (target.starts_with("41") && source_r0);
+        const bool target_r0 =
+            selects_through_r0(target) || (target.starts_with("41") && source_r0);
         homes.source_selector = source_r0 ? 0 : register_index::i;
         homes.target_selector = target_r0 ? 0 : register_index::i;
-        source_model = program.model;
-        if (usage.indirect) find_selected(flow);
-        if (any_selected && program.indirect_index_max > 0) {
-            any_selected = false;
-            selected = bit(program.indirect_index_max + 1) - 2;  // from R1 on
-        }
-        if (any_selected && low_index) {
-            any_selected = false;
-            selected = source_r0 ? 0x3fe : 0x3ff;
-            homes.note = source_r0 ? "R0 may select R1 to R9 only." : "I may select R0 to R9 only.";
-        }
+        if (usage.indirect) find_selected(program, flow, low_index);
+        if (source_model == "65") survey_hp65_counter(flow);
         // What a data card brings is used, too.
         for (int i = 0; i < 32; i++)
-            if (program.data_card_registers >> i & 1)
-                usage.access[i] |= register_access::store | register_access::recall;
-        const std::vector<counter_value> values =
-            source_model == "65" ? counter_values(flow) : std::vector<counter_value>();
-        // A counter with a fraction never comes to an end on the HP-65.
-        const bool counts_alike = catalog.has(target_r0 ? "DSZ" : "DSZI");
-        for (size_t i = 0; i < values.size(); i++) {
-            if (flow.commands[i].name != "DSZ:SKIP2") continue;
-            const counter_value& value = values[i];
-            whole_counter = counts_alike ? !value.known() || value.fraction == 0
-                                         : value.whole() && value.low >= 1;
-            if (!whole_counter) break;
-        }
+            if (program.data_card_registers >> i & 1) usage.access[i] |= kept;
         if (usage.exchanges_banks && !catalog.has("P<>S")) pair_banks();
     }
 
@@ -83,8 +67,8 @@ private:
         return false;
     }
 
-    // The numbers that I can select registers with, as far as the program says it.
-    void find_selected(const program_flow& flow) {
+    // The numbers that I can select registers with, as far as the program or its listing says it.
+    void find_selected(const qd_program& program, const program_flow& flow, bool low_index) {
         const std::vector<counter_value> values = counter_values(flow);
         for (int i = 0; i < flow.size(); i++) {
             if (flow[i].name.find("(I)") == std::string::npos || flow[i].selected >= 0) continue;
@@ -94,18 +78,41 @@ private:
                 !values[i].known() || values[i].low < 0 || high >= register_index::count;
             for (int n = low; n <= high && !any_selected; n++) selected |= bit(n);
         }
-        if (any_selected) selected = bit(register_index::count) - 1;
+        if (!any_selected) return;
+        any_selected = false;
+        if (program.indirect_index_max > 0) {
+            selected = bit(program.indirect_index_max + 1) - 2;  // from R1 on
+        } else if (low_index) {
+            selected = source_r0 ? 0x3fe : 0x3ff;
+            homes.note = source_r0 ? "R0 may select R1 to R9 only." : "I may select R0 to R9 only.";
+        } else {
+            selected = bit(register_index::count) - 1;
+            any_selected = true;
+        }
+    }
+
+    // A counter with a fraction never comes to an end on the HP-65.
+    void survey_hp65_counter(const program_flow& flow) {
+        const std::vector<counter_value> values = counter_values(flow);
+        const bool counts_alike = catalog.has(homes.target_selector == 0 ? "DSZ" : "DSZI");
+        for (int i = 0; i < flow.size(); i++) {
+            if (flow[i].name != "DSZ:SKIP2") continue;
+            whole_counter = counts_alike ? !values[i].known() || values[i].fraction == 0
+                                         : values[i].whole() && values[i].low >= 1;
+            if (!whole_counter) return;
+        }
     }
 
     // What one bank has the other gets.
     void pair_banks() {
-        constexpr uint32_t kept = register_access::store | register_access::recall;
         for (int n = 0; n < 10; n++) {
             uint32_t& first = usage.access[n];
             uint32_t& second = usage.access[n + register_index::secondary];
             const bool summed = sums && n >= 4;
-            if (first || second || summed || selected >> n & 1 || selected >> (n + 10) & 1)
-                first = second = first | second | kept, homes.paired |= bit(n);
+            if (!first && !second && !summed && !((selected >> n | selected >> (n + 10)) & 1))
+                continue;
+            first = second = first | second | kept;
+            homes.paired |= bit(n);
         }
     }
 
@@ -136,7 +143,7 @@ private:
     // alike.
     bool place_hp65_counter() {
         const int home = homes.target_selector;
-        const bool plain = !(usage.access[8] & ~(register_access::store | register_access::recall));
+        const bool plain = !(usage.access[8] & ~kept);
         if (whole_counter && plain && !uses(home) && can_address(catalog, usage.access[8], home))
             put(8, home);
         return true;
@@ -148,12 +155,10 @@ private:
         const bool selects = usage.indirect || usage.indirect_branch;
         if (!selects && !usage.counters && !usage.indirect_counters) return true;
         const int index = homes.source_selector, home = homes.target_selector;
-        // Its arithmetic can be made of these.
-        const uint32_t accesses = register_access::store | register_access::recall;
         // When R0 is selected it must be there, and not be what selects.
         const bool possible = home == index || (!uses(home) && !(selected & 1));
-        if (can_address(catalog, accesses, home) && possible) {
-            homes.index_in_r0 = home != index;
+        if (can_address(catalog, kept, home) && possible) {
+            homes.index_from_r0 = source_r0 && home != index;
             put(index, home);
             return true;
         }
@@ -165,13 +170,13 @@ private:
 
     bool place_sums() {
         if (!sums || !to) return true;
-        register_set kept = 0;
+        register_set target_sums = 0;
         for (const int index : to->sums)
-            if (index >= 0) kept |= bit(index);
+            if (index >= 0) target_sums |= bit(index);
         if (!from || from->sums == to->sums) {
             for (const int index : to->sums)
                 if (index >= 0) settled |= bit(index);
-            homes.taken |= kept;
+            homes.taken |= target_sums;
             return true;
         }
         bool fixed = false;
@@ -191,7 +196,7 @@ private:
             return refuse(
                 "The calculators store statistics in different registers, and the listing uses "
                 "indirect or banked addressing.");
-        homes.taken |= kept;
+        homes.taken |= target_sums;
         for (int i = 0; i < 6; i++) {
             const int index = from->sums[i];
             if (index < 0) continue;
@@ -199,7 +204,7 @@ private:
                 return refuse("The program leaves too few registers for the sums.");
             // Arithmetic can be made of these.
             if (to->sums[i] >= 0 && !fits(index, to->sums[i]) && uses(index))
-                usage.access[index] = register_access::store | register_access::recall;
+                usage.access[index] = kept;
             if (to->sums[i] >= 0 && fits(index, to->sums[i])) {
                 put(index, to->sums[i]);
             } else if (uses(index) && (usage.branches || usage.read_first & bit(index))) {
@@ -222,7 +227,7 @@ private:
         for (const bool all : {true, false})
             for (int i = 0; i < register_index::count; i++) {
                 if (!uses(i) || settled & bit(i)) continue;
-                if (!all) usage.access[i] = register_access::store | register_access::recall;
+                if (!all) usage.access[i] = kept;
                 int home = all || homes.taken & bit(i) || !fits(i, i) ? 0 : i;
                 while (home < homes.limit && (homes.taken & bit(home) || !fits(i, home))) home++;
                 if (home < homes.limit || home == i) put(i, home);
@@ -241,7 +246,7 @@ private:
     register_usage usage;
     bool sums;
     const register_layout *from, *to;
-    bool source_r0 = false, target_r0 = false;
+    bool source_r0 = false;  // selects through it
     register_set settled = 0;
     register_set selected = 0;   // numbers that I can have
     bool any_selected = false;   // nobody knows them

@@ -17,7 +17,7 @@ struct register_homes {
     bool own_sums = false;    // the HP-41 keeps them where the HP-67 did, from R14 on
     int source_selector = 0, target_selector = 0;  // the registers that count and select
     std::string note;                              // what the program may select
-    bool index_in_r0 = false;                      // what I was is R0 now, or the other way round
+    bool index_from_r0 = false;                    // I selects what R0 selected
 };
 
 // The names of commands that select through I mean R0 on the HP-19C and HP-29C.

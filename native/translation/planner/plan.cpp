@@ -186,7 +186,7 @@ private:
         translation_marks& marks = program.translation;
         marks = {};
         marks.translated = model != source.model;
-        marks.index_was_r0 = homes.index_in_r0;
+        marks.index_was_r0 = homes.index_from_r0;
         for (int i = 0; i < 26; i++)
             if (homes.map[i] != i && homes.map[i] >= 0)
                 marks.register_redirects[i] = register_name(homes.map[i]);
