@@ -1,22 +1,56 @@
 #include "hp75/modules.h"
 
 #include <algorithm>
+#include <filesystem>
 
+#include "base/atomic_file.h"
 #include "base/files.h"
 #include "core/app.h"
 #include "core/module_files.h"
+#include "core/settings.h"
 #include "hp75/capricorn.h"
 #include "hp75/memory.h"
 #include "hp75/operate.h"
 #include "hp75/ports.h"
+#include "hp75/roms.h"
 
 namespace {
+
+namespace fs = std::filesystem;
 
 const hp75_machine* machine_of(const qdq_app& app) { return capricorn_machine(*app.machine.sim); }
 
 bool has_rom(const qdq_app& app, const char* file) {
     const hp75_machine* m = machine_of(app);
     return m && m->memory.rom_loaded && file_exists(m->rom_folder + file);
+}
+
+// A module is known by the name of its file alone. One from elsewhere is copied to the user's,
+// under a name that leads to no other. None with the reason.
+std::optional<std::string> keep_module(const hp75_machine& m, const fs::path& file,
+                                       std::string& error) {
+    const auto rom = hp75_read_rom(file);
+    if (!rom) {
+        error = "The module file cannot be read.";
+        return std::nullopt;
+    }
+    const fs::path folder = settings().user_modules;
+    std::string name = file.filename();
+    for (int n = 2;; ++n) {
+        const auto there = hp75_find_module(m, name);
+        if (there == rom) return name;
+        if (!there && !fs::exists(folder / name)) break;
+        name = file.stem().string() + '-' + std::to_string(n) + file.extension().string();
+    }
+    std::error_code failed;
+    fs::create_directories(folder, failed);
+    if (folder.empty() ||
+        !qd_write_file_atomic(folder / name, std::string(rom->begin(), rom->end()))) {
+        error =
+            "The module file cannot be copied to " + folder.string() + ". Check the free space.";
+        return std::nullopt;
+    }
+    return name;
 }
 
 template <class Change>
@@ -61,15 +95,16 @@ bool qd_hp75_has_diagnostic(const qdq_app& app, int port) {
     return m && m->memory.diagnostic && hp75_is_diagnostic_rom(hp75_port_file(*m, port));
 }
 
-// A file from elsewhere is kept among the user's modules, where saved states find it.
 std::string qd_hp75_port_change(qdq_app& app, int port, const std::string& file) {
-    if (!machine_of(app)) return "This calculator has no HP-75 ports.";
+    hp75_machine* m = capricorn_machine(*app.machine.sim);
+    if (!m) return "This calculator has no HP-75 ports.";
     std::string name = file;
     if (file.find('/') != std::string::npos) {
         std::string why;
-        const auto kept = keep_module_file(app, file, why);
+        m->module_folders = module_folders(app);
+        const auto kept = keep_module(*m, file, why);
         if (!kept) return why;
-        name = file_name_of(*kept);
+        name = *kept;
     }
     const bool diagnostic = qd_hp75_has_diagnostic(app, port);
     return with_power_off(app, !diagnostic, [&](hp75_machine& m) {

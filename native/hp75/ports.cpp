@@ -24,15 +24,6 @@ void set_port_file(hp75_machine& m, int port, std::string_view file) {
     std::ranges::copy(file.substr(0, text.size() - 1), text.begin());
 }
 
-// A name leads nowhere but into these folders.
-std::optional<image> read_module(const hp75_machine& m, std::string_view file) {
-    if (file.find('/') != std::string_view::npos) return std::nullopt;
-    if (auto rom = hp75_read_rom(m.rom_folder + std::string(file))) return rom;
-    for (const std::string& folder : m.module_folders)
-        if (auto rom = hp75_read_rom(folder + "/" + std::string(file))) return rom;
-    return std::nullopt;
-}
-
 std::string refuse_image(const std::optional<image>& rom, bool diagnostic) {
     if (!rom) return "The module file cannot be read.";
     const size_t size = rom->size();
@@ -96,6 +87,15 @@ void leave_diagnostic(hp75_machine& m) {
 
 }  // namespace
 
+// A name leads nowhere but into these folders.
+std::optional<std::vector<uint8_t>> hp75_find_module(const hp75_machine& m, std::string_view file) {
+    if (file.find('/') != std::string_view::npos) return std::nullopt;
+    if (auto rom = hp75_read_rom(m.rom_folder + std::string(file))) return rom;
+    for (const std::string& folder : m.module_folders)
+        if (auto rom = hp75_read_rom(folder + "/" + std::string(file))) return rom;
+    return std::nullopt;
+}
+
 std::string_view hp75_port_file(const hp75_machine& m, int port) {
     if (port < 1 || port > 3) return {};
     const auto& text = m.port_files[static_cast<size_t>(port - 1)];
@@ -115,7 +115,7 @@ std::string hp75_change_port(hp75_machine& m, int port, const std::string& file)
     if (file.size() >= m.port_files[0].size()) return "The module's path is too long.";
     image rom;
     if (!file.empty()) {
-        auto read = read_module(m, file);
+        auto read = hp75_find_module(m, file);
         if (auto error = refuse_image(read, diagnostic); !error.empty()) return error;
         rom = std::move(*read);
     }
@@ -170,7 +170,7 @@ std::string hp75_restore_ports(hp75_machine& m) {
         const std::string file(port == pod_port && m.pod.kb ? pod_rom : hp75_port_file(m, port));
         image rom;
         if (!file.empty()) {
-            auto read = read_module(m, file);
+            auto read = hp75_find_module(m, file);
             if (!refuse_image(read, hp75_is_diagnostic_rom(file)).empty())
                 return format_text(
                     "The saved state needs the HP-75 module \"%s\", which is not in "

@@ -10,7 +10,10 @@
 std::string_view hp75_port_file(const hp75_machine&,
                                 int port);  // 1 to 3; empty: nothing
 
-// The file is a plain name, from the folder of the ROMs or one of modules; empty takes the module
+// The ROM in the file of this plain name, from the ROMs' folder or else one of modules.
+std::optional<std::vector<uint8_t>> hp75_find_module(const hp75_machine&, std::string_view file);
+
+// The file is a plain name, as above; empty takes the module
 // out. The machine must be off, but to take out a Diagnostic ROM, which does not let it.
 std::string hp75_change_port(hp75_machine&, int port, const std::string& file);
 std::string hp75_change_ram_module(hp75_machine&, bool present);

@@ -11,6 +11,7 @@
 #include "core/input.h"
 #include "core/paste.h"
 #include "core/peripherals.h"
+#include "core/settings.h"
 #include "core/sockets.h"
 #include "core/state_file.h"
 #include "hp75/capricorn.h"
@@ -222,6 +223,31 @@ TEST_F(Hp75Calculator, ChangesItsModulesWhilePaused) {
     EXPECT_EQ(shown(), "A");
     EXPECT_EQ(qd_hp75_port_label(*app, 1), "Empty");
     EXPECT_EQ(qd_hp75_port_change(*app, 1, "NONE.BIN"), "The module file cannot be read.");
+}
+
+// Two files of one name: both can be plugged in, and a saved state finds each again.
+TEST_F(Hp75Calculator, KeepsModulesFromElsewhere) {
+    const fs::path elsewhere = fs::path(testing::TempDir()) / "hp75_elsewhere";
+    settings().user_modules = elsewhere / "modules";
+    for (const char byte : {'a', 'b'}) {
+        const fs::path folder = elsewhere / std::string(1, byte);
+        fs::create_directories(folder);
+        std::ofstream(folder / "GAME.BIN") << std::string(8192, byte);
+    }
+    EXPECT_EQ(qd_hp75_port_change(*app, 1, elsewhere / "a" / "GAME.BIN"), "");
+    EXPECT_EQ(qd_hp75_port_change(*app, 2, elsewhere / "b" / "GAME.BIN"), "");
+    EXPECT_EQ(qd_hp75_port_label(*app, 2), "GAME-2.BIN");
+    const std::string state = elsewhere / "hp75.qsv";
+    ASSERT_TRUE(qd_state_save(*app, state));
+    open("75c.kml");
+    EXPECT_EQ(qd_hp75_port_label(*app, 2), "Empty");
+    ASSERT_TRUE(qd_state_restore(*app, state)) << qd_state_notice();
+    const auto& modules = capricorn_machine(*app->machine.sim)->memory.modules;
+    EXPECT_TRUE(std::ranges::any_of(modules, [](const hp75_module& module) {
+        return module.port == 2 && module.image[0] == 'b';
+    }));
+    settings().user_modules.clear();
+    fs::remove_all(elsewhere);
 }
 
 TEST_F(Hp75Calculator, ComesBackFromItsSavedState) {
