@@ -1,10 +1,13 @@
 // The catalogue of cards behind its handle. For this folder alone.
 #pragma once
 
+#include <map>
 #include <string>
+#include <utility>
 
 #include "cards/catalogue.h"
 #include "cards/face_card.h"
+#include "cards/hp41_cards.h"
 
 struct qdq_card_catalog {
     card_catalogue cards;
@@ -14,6 +17,8 @@ struct qdq_card_catalog {
         const qd_card_entry* card = nullptr;
         std::string ticket;
     } offered;
+    // By the card and what the calculator was like.
+    std::map<std::pair<const qd_card_entry*, std::string>, hp41_card_proof> proofs;
 };
 
 // Finds the pictures of collections' cards for the face; the catalogue may be null.

@@ -4,8 +4,10 @@
 #include "bridge/card_catalog.h"
 #include "cards/library_card.h"
 #include "cards/picture/card.h"
+#include "cards/reader.h"
 #include "cards/translation.h"
 #include "core/app.h"
+#include "core/peripherals.h"
 
 void qdq_cards_close(qdq_card_catalog* catalog) { delete catalog; }
 
@@ -44,31 +46,32 @@ std::string description(const qd_card_entry& entry) {
     return text + ". " + entry.provenance;
 }
 
-// Cards pass through a reader only while the calculator runs.
-class Running {
-public:
-    explicit Running(qdq_app& app) : sim_(*app.machine.sim), stopped_(!sim_.running) {
-        qd_release(app);
-        if (stopped_) sim_start(sim_);
-    }
-    ~Running() {
-        if (stopped_) sim_stop(sim_);
-    }
-    Running(const Running&) = delete;
-    Running& operator=(const Running&) = delete;
+// The HP-41's reader translates cards of the HP-65, which takes it a while: what it makes of a card
+// is kept for as long as the calculator is the same.
+const hp41_card_proof* proof_of(qdq_card_catalog& catalog, const qdq_app& app,
+                                const qd_card_library& library, const qd_card_entry& entry) {
+    const std::string about = qd_card_hp41_environment(app);
+    if (!entry.hp65 || about.empty() || !(qd_capabilities(app) & capability::card_reader_module))
+        return nullptr;
+    const auto key = std::pair(&entry, about);
+    auto found = catalog.proofs.find(key);
+    if (found == catalog.proofs.end())
+        found =
+            catalog.proofs.emplace(key, qd_card_hp41_prove(app, qd_card_data_path(library, entry)))
+                .first;
+    return &found->second;
+}
 
-private:
-    sim_handle& sim_;
-    bool stopped_;
-};
+bool is_hp41(const qdq_app& app) { return qd_capabilities(app) & capability::hp41; }
 
 }  // namespace
 
 qdq_card_catalog_ref qdq_cards_open(const std::string& folder, const std::string& models,
                                     std::string& message) {
     if (!dir_exists(folder)) return {};
-    return qdq_card_catalog_ref(
-        new qdq_card_catalog{qd_card_catalogue_open(folder, models, message), {}});
+    qdq_card_catalog_ref catalog(new qdq_card_catalog);
+    catalog->cards = qd_card_catalogue_open(folder, models, message);
+    return catalog;
 }
 
 size_t qdq_cards_total(const qdq_card_catalog* catalog) {
@@ -104,6 +107,15 @@ qdq_card_state qdq_cards_state(qdq_card_catalog* catalog, qdq_app* app, qdq_card
     if (!entry) return state;
     state.can_show = qd_card_can_show(*app, *entry);
     state.message = description(*entry);
+    if (is_hp41(*app)) {
+        if (qd_card_hp41_is_program(*library, *entry)) state.load_label = "Translate card";
+        const auto offer = qd_card_hp41_preview(*app, *library, *entry,
+                                                proof_of(*catalog, *app, *library, *entry));
+        state.can_load = offer.answer == hp41_answer::ready;
+        if (!state.can_load) state.message = offer.message;
+        if (offer.answer == hp41_answer::refused) state.load_label = "Incompatible";
+        return state;
+    }
     if (qd_card_compatible(*app, *entry)) {
         state.can_load = true;
     } else if (qd_card_translation_candidate(*app, *entry)) {
@@ -131,6 +143,14 @@ bool qdq_cards_offer(qdq_card_catalog* catalog, qdq_app* app, qdq_card_id id, st
     if (!entry) return false;
     text.clear();
     catalog->offered = {};
+    if (is_hp41(*app)) {
+        auto offer = qd_card_hp41_preview(*app, *library, *entry,
+                                          proof_of(*catalog, *app, *library, *entry));
+        text = std::move(offer.message);
+        if (offer.answer != hp41_answer::ready) return false;
+        catalog->offered = {app, entry, std::move(offer.ticket)};
+        return true;
+    }
     if (qd_card_compatible(*app, *entry)) return true;
     text = "This card is not compatible with the current calculator.";
     if (!qd_card_translation_candidate(*app, *entry)) return false;
@@ -144,12 +164,16 @@ bool qdq_cards_load(qdq_card_catalog* catalog, qdq_app* app, qdq_card_id id, std
     const auto [library, entry] = select(catalog, app, id);
     text = nothing_selected;
     if (!entry) return false;
-    const Running running(*app);
-    if (qd_card_compatible(*app, *entry)) return qd_card_load(*app, *library, *entry, text);
+    const CalculatorRuns running(*app);
+    if (!is_hp41(*app) && qd_card_compatible(*app, *entry))
+        return qd_card_load(*app, *library, *entry, text);
     text = "Calculator memory or modules changed. Select the card again.";
     const auto& offered = catalog->offered;
-    return offered.app == app && offered.card == entry &&
-           qd_card_translation_load(*app, *library, *entry, offered.ticket, text);
+    if (offered.app != app || offered.card != entry) return false;
+    if (is_hp41(*app))
+        return qd_card_hp41_load(*app, *library, *entry, proof_of(*catalog, *app, *library, *entry),
+                                 offered.ticket, text);
+    return qd_card_translation_load(*app, *library, *entry, offered.ticket, text);
 }
 
 bool qdq_card_preview(const qdq_card_catalog* catalog, qdq_card_id id, int width, int height,

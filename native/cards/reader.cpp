@@ -90,6 +90,14 @@ bool insert_magcard(qdq_app& app, const magcard& card, bool write_protect) {
 
 }  // namespace
 
+CalculatorRuns::CalculatorRuns(qdq_app& app) : sim_(*app.machine.sim), stopped_(!sim_.running) {
+    qd_release(app);
+    if (stopped_) sim_start(sim_);
+}
+CalculatorRuns::~CalculatorRuns() {
+    if (stopped_) sim_stop(sim_);
+}
+
 bool qd_card_mode_is_program(const qdq_app& app) { return mode_is(app, &ModeSwitch::program); }
 bool qd_card_mode_is_run(const qdq_app& app) { return mode_is(app, &ModeSwitch::run); }
 

@@ -4,6 +4,21 @@
 #include <string>
 
 struct qdq_app;
+struct sim_handle;
+
+// Cards pass through a reader only while the calculator runs: one that the user has stopped runs
+// for as long as this exists. Its keys are let go.
+class CalculatorRuns {
+public:
+    explicit CalculatorRuns(qdq_app&);
+    ~CalculatorRuns();
+    CalculatorRuns(const CalculatorRuns&) = delete;
+    CalculatorRuns& operator=(const CalculatorRuns&) = delete;
+
+private:
+    sim_handle& sim_;
+    const bool stopped_;
+};
 
 // Feeds a card in. The HP-65 has read or written it at once; the others do while time passes for
 // them, and qd_card_in_reader tells how long. False with the slot as it was when the file holds no

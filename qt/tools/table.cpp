@@ -7,6 +7,7 @@
 #include "tools/card_commands.h"
 #include "tools/card_library_window.h"
 #include "tools/debugger_window.h"
+#include "tools/hp41_card_commands.h"
 #include "tools/hp75_load_window.h"
 #include "tools/hp75_loop_window.h"
 #include "tools/hp75_modules_window.h"
@@ -46,7 +47,7 @@ const Tool table[] = {
     {Tool::Programs, "Program Debugger...", qdq_program_debug_supported,
      toolWindow<ProgramDebuggerWindow>},
     {Tool::Programs, "Internal Debugger...", qdq_debug_supported, toolWindow<DebuggerWindow>},
-    {Tool::Libraries, "Card Library...", has<card_reader>, toolWindow<CardLibraryWindow>},
+    {Tool::Libraries, "Card Library...", has<hp41, card_reader>, toolWindow<CardLibraryWindow>},
     {Tool::Libraries, "Program Library...", has<program_library>, toolWindow<ProgramLibraryWindow>},
     {Tool::Libraries, "Load Program...", has<hp75>, chooseHp75Program},
     {Tool::Modules, "HP-41 Modules...", has<hp41>, toolWindow<ModulesWindow>},
@@ -57,6 +58,8 @@ const Tool table[] = {
      toolWindow<ReportWindow, RomReport::modules>},
     {Tool::Memory, "HP-41 Memory Editor...", has<hp41>, toolWindow<MemoryEditWindow>},
     {Tool::Cards, "Insert Card...", has<card_reader>, insertCard},
+    {Tool::Cards, "Read Card...", has<hp41>, readHp41Card},
+    {Tool::Cards, "Write Card...", has<hp41>, writeHp41Card},
     {Tool::Cards, "Insert Blank Card", readsCards<false>, insertBlankCard},
     {Tool::Cards, "Remove Card", readsCards<true>, removeCard},
     {Tool::Cards, "Write to Card", has<card_reader>, writeToCard},

@@ -5,9 +5,11 @@
 #include <QAction>
 #include <QDir>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMessageBox>
 #include <QTest>
+#include <QTimer>
 
 #include "face_widget.h"
 #include "inspection/own_hp41.h"
@@ -94,4 +96,30 @@ TEST_F(Hp41Files, AreNotNeededForANewSession) {
         run();
         EXPECT_EQ(x() == 0x42u, button == QMessageBox::Cancel);
     }
+}
+
+// The card that is read is the program of the one that was written.
+TEST_F(Hp41Files, AreCardsOfItsPrograms) {
+    constexpr int data = 0xFA, end = data - 1;
+    sim_write_ram(sim(), register_c, data << 12 | end);
+    sim_write_ram(sim(), end, 0xC0002D);
+    own.mini.write("area.raw", std::string("\xC0\0\xF5\0AREAQ\xC0\0\x0D", 12));
+    const auto pick = [&](const char* entry, const QString& file) {
+        QTimer answer;
+        QObject::connect(&answer, &QTimer::timeout, [&] {
+            auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            if (!dialog) return;
+            dialog->findChild<QLineEdit*>()->setText(file);
+            QMetaObject::invokeMethod(dialog, "accept");
+        });
+        answer.start(20);
+        window->action(entry)->trigger();
+        return said();
+    };
+    EXPECT_EQ(pick("Write Card...", ""), "There are no programs in memory to write to a card.");
+    EXPECT_EQ(pick("Read Card...", folder + "area.raw"), "Program card read into program memory.");
+    EXPECT_EQ(pick("Write Card...", folder + "again.raw"), "Program written to a card dump.");
+    EXPECT_EQ(pick("Read Card...", folder + "again.raw"), "Program card read into program memory.");
+    EXPECT_TRUE(pick("Write Card...", "").startsWith("Several programs: choose one"));
+    EXPECT_TRUE(window->action("Card Library...")->isVisible());
 }
