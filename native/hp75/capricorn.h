@@ -19,14 +19,14 @@ std::optional<hp75_display> capricorn_display(const sim_handle&);  // without RO
 // Keys by number: 0 to 127 are the keyboard's, 128 and 131 Shift, 129 Control.
 void capricorn_key(sim_handle&, int number, bool down);  // as the face has them
 void capricorn_press(sim_handle&, int number, bool shift, bool control);
-void capricorn_type(sim_handle&,
-                    int code);  // a character for the operating system
 void capricorn_hold(sim_handle&, bool shift, bool control);
 bool capricorn_modifier_down(const sim_handle&, int number);
+// A character, or a key by its code from 128 on, for the operating system.
+void capricorn_type(sim_handle&, int code);
 
 // The debugger.
 capricorn_decoder capricorn_debug_state(const sim_handle&);  // at the program counter
 std::optional<capricorn_row> capricorn_debug_row(const sim_handle&, uint16_t address,
                                                  capricorn_decoder&);
-uint16_t capricorn_return_address(const sim_handle&,
-                                  int level);  // 0: the innermost
+// Of level 0, the innermost, and so on.
+uint16_t capricorn_return_address(const sim_handle&, int level);

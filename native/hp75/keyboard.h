@@ -3,8 +3,8 @@
 
 #include "hp75/machine.h"
 
-void hp75_key(hp75_machine&,
-              int code);  // a character for the operating system, from 1 on
+// A character for the operating system, from 1 on.
+void hp75_key(hp75_machine&, int code);
 void hp75_phys_key(hp75_machine&, int number, bool shift, bool control);
 
 // The key of a character, or of one of the codes from 128 on; 0: none.

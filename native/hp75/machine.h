@@ -85,10 +85,9 @@ struct hp75_key_press {
 
 struct hp75_keyboard {
     std::deque<hp75_key_press> queue;
-    uint32_t key = 0;  // the key code register: 2 x key number + 1
-    bool shift_latch = false,
-         control_latch = false;                     // the face's keys, for the next key
-    bool shift_held = false, control_held = false;  // the computer's keys
+    uint32_t key = 0;                                 // the key code register: 2 x key number + 1
+    bool shift_latch = false, control_latch = false;  // the face's, for the next key
+    bool shift_held = false, control_held = false;    // the computer's
 };
 
 struct hp75_pod {

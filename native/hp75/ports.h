@@ -7,8 +7,8 @@
 
 #include "hp75/machine.h"
 
-std::string_view hp75_port_file(const hp75_machine&,
-                                int port);  // 1 to 3; empty: nothing
+// Of port 1 to 3; empty: there is nothing in it.
+std::string_view hp75_port_file(const hp75_machine&, int port);
 
 // The ROM in the file of this plain name, from the ROMs' folder or else one of modules.
 std::optional<std::vector<uint8_t>> hp75_find_module(const hp75_machine&, std::string_view file);

@@ -9,12 +9,11 @@ namespace capricorn {
 
 struct sum {
     uint64_t value;
-    bool carry;
+    bool carry;  // of a difference: nothing was borrowed
 };
 
 sum decimal_add(uint64_t a, uint64_t b, int bytes);
-sum decimal_subtract(uint64_t a, uint64_t b,
-                     int bytes);  // carry: nothing was borrowed
+sum decimal_subtract(uint64_t a, uint64_t b, int bytes);
 sum decimal_increment(uint64_t a, int bytes);
 sum decimal_decrement(uint64_t a, int bytes);
 sum tens_complement(uint64_t a, int bytes);
