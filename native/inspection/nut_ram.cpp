@@ -1,6 +1,7 @@
 #include "inspection/nut_ram.h"
 
 #include <algorithm>
+#include <span>
 
 #include "base/text.h"
 #include "core/app.h"
@@ -11,6 +12,7 @@
 #include "hp41/modules.h"
 #include "inspection/module_ram.h"
 #include "inspection/ram_groups.h"
+#include "programs/registers/report.h"
 
 namespace {
 
@@ -82,6 +84,34 @@ private:
     int width;
     Rows& rows;
 };
+
+// What a register holds of a value that is shown among the calculator's registers.
+std::string part_of(const register_row& row, const std::string& name, const register_location& at) {
+    if (row.kind == row_kind::flag) return "Flags";
+    const int last = at.value_bit + at.count - 1, low = at.bit / 4,
+              high = (at.bit + at.count - 1) / 4;
+    const std::string nibbles =
+        low == high ? format_text("nibble %d", low) : format_text("nibbles %d–%d", high, low);
+    const bool whole = at.bit == 0 && at.count >= 56 && at.value_bit == 0;
+    const auto places = std::span(row.places).first(static_cast<size_t>(row.place_count));
+    const bool parted =
+        std::ranges::count(places, register_location::ram, &register_location::in) > 1;
+    if (whole || (at.value_bit == 0 && !parted && !row.integer)) return name;
+    if (!row.integer) return name + format_text(" (bits %d–%d)", last, at.value_bit);
+    if (at.value_bit == 0 && !parted) return name + " (" + nibbles + ")";
+    return name + format_text(" bits %d–%d (%s)", last, at.value_bit, nibbles.c_str());
+}
+
+void tag_places(const qdq_app& app, RamGroups& map) {
+    for (const register_row& row : qd_register_report(app).rows) {
+        const std::string name = row.label.substr(0, row.label.find(" (R"));
+        if (name.empty()) continue;
+        for (int n = 0; n < row.place_count; ++n)
+            if (const auto& at = row.places[static_cast<size_t>(n)];
+                at.in == register_location::ram)
+                map.tag(at.address, part_of(row, name, at));
+    }
+}
 
 std::string page_title(const module_ram_page& page) {
     const std::string name = qd_state_module_title(page.module->name);
@@ -160,6 +190,7 @@ std::vector<qd_nut_ram_entry> qd_nut_ram_read(qdq_app& app) {
         group_hp41_ram(sim, map);
     else
         group_voyager_ram(sim, qd_active_model(app), map);
+    tag_places(app, map);
     for (int high = nut_registers - 1; high >= 0; --high) {
         if (!map[high].installed || map[high].group >= 0) continue;
         const int low = map.run_down(high, [&](int at) { return map[at].group < 0; });

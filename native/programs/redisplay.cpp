@@ -16,5 +16,5 @@ void qd_register_redisplay(qdq_app& app) {
     const uint64_t in_the_way = enters_number | has_prefix | program_mode;
     if (hp41 && sim_read_ram(sim, hp41_flags).value_or(in_the_way) & in_the_way) return;
     const auto key = qd_keymap(app).find(hp41 ? "ALPHA" : "ON");
-    for (int time = 0; key && time < 2; ++time) qd_press(app, {*key});
+    for (int time = 0; key && time < 2; ++time) qd_press(app, keys_to_press(app, *key));
 }

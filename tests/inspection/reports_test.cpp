@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "../engine/minimal_definition.h"
+#include "../engine/temporary_file.h"
 #include "core/keymap.h"
 #include "inspection/machine_report.h"
 #include "inspection/module_catalog.h"
@@ -70,6 +72,29 @@ TEST(NutRam, ShowsAndChangesTheMemoryOfModules) {
     EXPECT_EQ(error, "A word is 10 bits: 000 to 3FF.");
     EXPECT_FALSE(set(0x8000, "0 0 0 0 0 0 0"));
     EXPECT_TRUE(error.starts_with("A row holds exactly 8 words")) << error;
+}
+
+TEST(NutRam, HasTheNamesThatTheCalculatorGivesItsRegisters) {
+    const struct {
+        const char *platform, *model;
+        int address;
+        const char* name;
+    } cases[] = {{"voyager", "12c", 0xED, "PV"},
+                 {"voyager", "16c", 0xFD, "I"},
+                 {"coconut", "41cx", 0x004, "L, Last X"}};
+    for (const auto& one : cases) {
+        qdq_app app;
+        const temporary_file file(
+            minimal_definition(minimal_platform_named(one.platform), one.model));
+        std::string error;
+        ASSERT_TRUE(machine_open(app.machine, file.path, error)) << error;
+        const auto rows = qd_nut_ram_read(app);
+        const auto row = std::ranges::find_if(rows, [&](const auto& row) {
+            return row.kind == nut_ram_row::reg && row.address == one.address;
+        });
+        ASSERT_NE(row, rows.end());
+        EXPECT_EQ(row->text, one.name) << one.model;
+    }
 }
 
 TEST(NutRam, TakesARegisterAsItShowsIt) {

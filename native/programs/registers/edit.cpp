@@ -13,6 +13,7 @@
 #include "engine/memory.h"
 #include "engine/tables.h"
 #include "hp41/memory.h"
+#include "programs/redisplay.h"
 #include "programs/registers/flags.h"
 #include "programs/registers/source.h"
 #include "programs/registers/status_16c.h"
@@ -128,19 +129,6 @@ std::optional<wide_integer> parse(const qdq_app& app, const register_row& row,
 
 bool works(const register_source& source) { return !source.sim().running || source.awake(); }
 
-// An idle calculator does not look at its memory until it is asked to show it.
-void redisplay(qdq_app& app) {
-    const register_source source(app);
-    const int platform = source.sim().platform;
-    if ((platform != platform_coconut && platform != platform_voyager) || works(source)) return;
-    // Data entry, a key that waits for more, and program mode.
-    constexpr uint64_t occupied = 1 << 10 | 1 << 9 | 1 << 3;
-    if (platform == platform_coconut && source.read(in_ram(14)).value_or(0) & occupied) return;
-    const auto key = qd_keymap(app).find(platform == platform_coconut ? "ALPHA" : "ON");
-    if (!key) return;
-    for (int time = 0; time < 2; ++time) qd_press(app, keys_to_press(app, *key));
-}
-
 // Some flags are more than a bit: the calculator's own SF and CF change them.
 bool press_flag(qdq_app& app, const register_report& report, const register_row& row, bool set,
                 std::string& error) {
@@ -212,6 +200,6 @@ bool qd_register_set(qdq_app& app, row_kind kind, std::string_view label, std::s
     ++app.input.touched;
     app.clock.still_seconds = 0;
     const bool hp41_flag = kind == row_kind::flag && app.machine.sim->platform == platform_coconut;
-    if (label == "X" || label == "Alpha" || hp41_flag) redisplay(app);
+    if (label == "X" || label == "Alpha" || hp41_flag) qd_register_redisplay(app);
     return true;
 }
