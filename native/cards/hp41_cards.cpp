@@ -19,6 +19,10 @@ namespace {
 
 constexpr int reader_port = 4, smallest_size = 26;
 constexpr size_t longest_program = 8181;
+constexpr const char* merging =
+    "Warning: MRG stops with MRG ERR. The reader cannot merge this HP-67/97 program at run time.";
+constexpr const char* branching =
+    "Warning: An indirect branch with a negative index can stop with NONEXISTENT on the reader.";
 constexpr const char* no_reader = "Plug the HP-41 Card Reader into port 4.";
 constexpr const char* unreadable = "The card does not contain a readable HP-65 program.";
 
@@ -56,6 +60,12 @@ std::string label_name(const std::string& card) {
     return name.size() > longest || reserved ? "" : name;
 }
 
+void put_label(hp41_bytes& code, const std::string& name) {
+    hp41_bytes label{0xC0, 0x00, static_cast<uint8_t>(0xF1 + name.size()), 0x00};
+    label.insert(label.end(), name.begin(), name.end());
+    code.insert(code.begin(), label.begin(), label.end());
+}
+
 // Puts the card's name in front of the program, or another free one.
 std::string add_label(const qdq_app& app, const qd_card_entry& entry, unsigned number,
                       hp41_bytes& code) {
@@ -63,9 +73,7 @@ std::string add_label(const qdq_app& app, const qd_card_entry& entry, unsigned n
     const auto labels = hp41_labels(qd_hp41_all_program_bytes(app));
     if (name.empty() || std::ranges::any_of(labels, [&](const auto& l) { return l.name == name; }))
         name = qd_hp41_free_label(app, "CRD", number & 0xFFFF);
-    hp41_bytes label{0xC0, 0x00, static_cast<uint8_t>(0xF1 + name.size()), 0x00};
-    label.insert(label.end(), name.begin(), name.end());
-    code.insert(code.begin(), label.begin(), label.end());
+    put_label(code, name);
     return name;
 }
 
@@ -289,15 +297,9 @@ hp41_card_offer offer_hp67(qdq_app& app, const qd_card_library& library, const q
     const size_t tracks = read->tracks.size();
     const char* many = tracks == 1 ? "" : "s";
     const std::string setup = setup_of(read->tracks.front());
-    const std::string merges =
-        read->features.merges ? "Warning: MRG stops with MRG ERR. The reader cannot merge this "
-                                "HP-67/97 program at run time."
-                              : "";
-    const std::string indirect = read->features.indirect_branch
-                                     ? "\nWarning: An indirect branch with a negative index can "
-                                       "stop with NONEXISTENT on the "
-                                       "reader."
-                                     : "";
+    const std::string merges = read->features.merges ? merging : "";
+    const std::string indirect =
+        read->features.indirect_branch ? std::string("\n") + branching : "";
     if (!apply)
         return {hp41_answer::ready,
                 merges + (merges.empty() ? "" : "\n\n") +
@@ -348,12 +350,44 @@ hp41_card_proof qd_card_hp41_prove(const qdq_app& app, const std::string& card_p
     return proof;
 }
 
+std::optional<hp41_plan> qd_card_hp41_plan(const qdq_app& app, const qd_program& program,
+                                           unsigned number) {
+    if (!reader_of(app)) return std::nullopt;
+    translation_report report;
+    hp67_features features;
+    const auto cards = qd_hp41_card_record_listing(program, report);
+    hp41_plan plan;
+    if (!cards.empty()) plan.code = qd_hp41_card_program(app, cards, report, &features);
+    if (plan.code.empty()) return std::nullopt;
+    plan.size = smallest_size;
+    plan.label = qd_hp41_free_label(app, "CRD", number);
+    put_label(plan.code, plan.label);
+    plan.notes = format_text(
+        "Translated by the 82104A from %zu card track%s. A–E storage becomes R20–R24 and I becomes "
+        "R25. For a letter-driven example, position with GTO \"%s\". USER mode gives A–E and "
+        "shifted "
+        "a–e. For repeated letter labels, use XEQ 10–14 for A–E and XEQ 15–19 for a–e with USER "
+        "off. "
+        "Some examples need a starting flag or display setting.",
+        cards.size(), cards.size() == 1 ? "" : "s", plan.label.c_str());
+    const std::pair<bool, const char*> more[] = {
+        {features.prints,
+         "Printing uses the HP-41 printer. 7PRTX may reformat the last keyed number."},
+        {features.writes_data,
+         "WDTA writes HP-41 data tracks. Record a blank track at each prompt."},
+        {features.merges, merging},
+        {features.indirect_branch, branching}};
+    for (const auto& [applies, note] : more)
+        if (applies) plan.notes += std::string("\n") + note;
+    return plan;
+}
+
 std::string qd_card_hp41_environment(const qdq_app& app) {
     const plugin_module* reader = reader_of(app);
     const auto room = qd_hp41_room_for(app, 0);
     if (!room || (!reader && qd_active_model(app) != "41cx")) return "";
-    return format_text("%s %d %d", reader ? reader->digest.c_str() : "", room->size,
-                       room->free_bytes);
+    return format_text("%s %s %d %d", qd_active_model(app).c_str(),
+                       reader ? reader->digest.c_str() : "", room->size, room->free_bytes);
 }
 
 bool qd_card_hp41_is_program(const qd_card_library& library, const qd_card_entry& entry) {

@@ -7,6 +7,7 @@
 
 #include "cards/library.h"
 #include "listing/hp41_code.h"
+#include "programs/hp41/translation.h"
 
 struct qdq_app;
 
@@ -32,6 +33,9 @@ struct hp41_card_proof {
 hp41_card_proof qd_card_hp41_prove(const qdq_app&, const std::string& card_path);
 // Proofs hold while this stays the same; empty for calculators that cannot use any card.
 std::string qd_card_hp41_environment(const qdq_app&);
+
+// A listing of the HP-67 or HP-97 as the reader translates it; none without a reader that can.
+std::optional<hp41_plan> qd_card_hp41_plan(const qdq_app&, const qd_program&, unsigned number);
 
 // It is run, in place of data that it holds.
 bool qd_card_hp41_is_program(const qd_card_library&, const qd_card_entry&);

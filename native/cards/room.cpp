@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "cards/hp41_cards.h"
 #include "cards/slot.h"
 #include "core/app.h"
 #include "core/calculator.h"
@@ -141,4 +142,5 @@ void plug_in_cards() {
     sockets().machine_bound.push_back(machine_bound);
     sockets().busy.push_back(qd_card_is_moving);
     sockets().state_sections.push_back({element_name, save, read});
+    hp41_card_socket() = qd_card_hp41_plan;
 }

@@ -187,11 +187,16 @@ void CardLibraryWindow::describe() {
     settled.stop();
     const auto* row = table->at(cards->currentIndex());
     if (!row || !app()) return;
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);  // an HP-41 may read the card for it
     const qdq_card_state state = qdq_cards_state(host.cards().get(), app(), row->id);
+    QGuiApplication::restoreOverrideCursor();
     loadButton->setText(QString::fromStdString(state.load_label));
     loadButton->setEnabled(state.can_load);
     showButton->setEnabled(state.can_show);
-    status->setText(QString::fromStdString(state.message));
+    // What had to be left out is told once, beside the first card.
+    const QString problems = std::exchange(toldProblems, true) ? "" : host.cards().message();
+    status->setText(QString::fromStdString(state.message) +
+                    (problems.isEmpty() ? "" : "\n" + problems));
 }
 
 void CardLibraryWindow::resizeEvent(QResizeEvent* event) {

@@ -46,6 +46,7 @@ private:
     QLabel* status;
     QPushButton* showButton;
     QPushButton* loadButton;
+    bool toldProblems = false;
     QTimer settled;  // a translation is tried once the selection has stood for a moment
 };
 

@@ -19,3 +19,9 @@ struct hp41_plan {
 // program cannot be translated, or the calculator has no room for it as it is.
 std::optional<hp41_plan> plan_hp41(const qdq_app&, const qd_program&, unsigned number,
                                    translation_report&);
+
+// Listings of the HP-67 and HP-97 go through the calculator's own card reader when it has one. The
+// room above that has cards plugs in here; where it gives nothing, they are translated as others.
+using plan_by_cards = std::optional<hp41_plan> (*)(const qdq_app&, const qd_program&,
+                                                   unsigned number);
+plan_by_cards& hp41_card_socket();
