@@ -9,7 +9,8 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
+
+#include "base/unicode.h"
 
 namespace {
 locale_t c_locale() {
@@ -94,19 +95,11 @@ size_t character_count(std::string_view text) {
 }
 
 bool is_text(std::string_view bytes) {
-    for (size_t at = 0; at < bytes.size(); ++at) {
-        const auto lead = static_cast<unsigned char>(bytes[at]);
-        if (lead == 0x7F || (lead < 0x20 && !std::strchr("\t\n\f\r", lead)) || lead == 0)
-            return false;
-        size_t more = lead < 0x80   ? 0
-                      : lead < 0xC2 ? 4
-                      : lead < 0xE0 ? 1
-                      : lead < 0xF0 ? 2
-                      : lead < 0xF5 ? 3
-                                    : 4;
-        if (more == 4) return false;
-        for (; more; --more)
-            if (++at == bytes.size() || (bytes[at] & 0xC0) != 0x80) return false;
+    constexpr std::u32string_view control = U"\t\n\f\r";
+    while (!bytes.empty()) {
+        const auto character = take_valid_character(bytes);
+        if (!character || *character == 0x7F) return false;
+        if (*character < ' ' && control.find(*character) == control.npos) return false;
     }
     return true;
 }

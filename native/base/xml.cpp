@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "base/text.h"
+#include "base/unicode.h"
 
 const std::string* xml_element::find(std::string_view attribute) const {
     for (const auto& [name, value] : attributes)
@@ -74,22 +75,12 @@ xmlSAXHandler handler() {
     return sax;
 }
 
-// How many bytes a character beyond ASCII has at the start of the text; 0: it is none.
+// How many bytes the character at the start of the text has; 0: it is none that XML can hold.
 size_t length_of_character(std::string_view text) {
-    const auto byte = [&](size_t n) -> unsigned {
-        return n < text.size() ? static_cast<unsigned char>(text[n]) : 0;
-    };
-    const size_t length = byte(0) >= 0xF0 ? 4 : byte(0) >= 0xE0 ? 3 : 2;
-    unsigned code = byte(0) & (0x7F >> length);
-    for (size_t n = 1; n < length; ++n) {
-        if ((byte(n) & 0xC0) != 0x80) return 0;
-        code = code << 6 | (byte(n) & 0x3F);
-    }
-    constexpr unsigned lowest[] = {0, 0, 0x80, 0x800, 0x10000};
-    const bool surrogate = code >= 0xD800 && code <= 0xDFFF;
-    const bool none = code == 0xFFFE || code == 0xFFFF || code > 0x10FFFF;
-    return byte(0) < 0xC0 || byte(0) > 0xF7 || code < lowest[length] || surrogate || none ? 0
-                                                                                          : length;
+    std::string_view rest = text;
+    const auto character = take_valid_character(rest);
+    if (!character || *character == 0xFFFE || *character == 0xFFFF) return 0;
+    return text.size() - rest.size();
 }
 
 void append_escaped(std::string& out, std::string_view text, bool attribute) {

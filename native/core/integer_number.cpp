@@ -12,12 +12,6 @@ struct Radix {
 };
 constexpr Radix radices[] = {{"HEX", 'h', 16}, {"DEC", 'd', 10}, {"OCT", 'o', 8}, {"BIN", 'b', 2}};
 
-std::string_view without_blanks_around(std::string_view text) {
-    const size_t first = text.find_first_not_of(" \t");
-    if (first == std::string_view::npos) return {};
-    return text.substr(first, text.find_last_not_of(" \t") + 1 - first);
-}
-
 // The radix that the text ends with, if any.
 const Radix* suffix_of(std::string_view text) {
     if (text.size() < 3 || text[text.size() - 2] != ' ') return nullptr;
@@ -51,7 +45,7 @@ std::optional<wide_integer> qd_register_parse_integer(const qd_y_format& mode,
         return refuse("The calculator is not in an integer mode.");
     const Radix& radix = radices[mode.radix];
     const bool decimal = radix.base == 10, with_signs = mode.complement != qd_y_complement::none;
-    text = without_blanks_around(text);
+    text = trim(text);
     if (const Radix* suffix = suffix_of(text)) {
         if (suffix != &radix)
             return refuse(

@@ -5,6 +5,7 @@
 
 #include "base/hp41_characters.h"
 #include "base/text.h"
+#include "base/unicode.h"
 #include "engine/calcdef.h"
 #include "engine/printer_font.h"
 #include "engine/tables.h"
@@ -14,26 +15,7 @@ namespace {
 constexpr int cell_columns = 5, cell_distance = 7;
 enum { no_text, desktop, hp10, helios };
 
-// The first code point of a UTF-8 text.
-char32_t code_point(std::string_view text) {
-    const auto byte = [&](size_t n) { return static_cast<unsigned char>(text[n]); };
-    if (byte(0) < 0x80) return byte(0);
-    if (byte(0) < 0xE0) return char32_t(byte(0) & 0x1F) << 6 | (byte(1) & 0x3F);
-    return char32_t(byte(0) & 0x0F) << 12 | char32_t(byte(1) & 0x3F) << 6 | (byte(2) & 0x3F);
-}
-
-void append(std::string& text, char32_t code) {
-    if (code < 0x80) {
-        text += static_cast<char>(code);
-    } else if (code < 0x800) {
-        text += static_cast<char>(0xC0 | code >> 6);
-        text += static_cast<char>(0x80 | (code & 0x3F));
-    } else {
-        text += static_cast<char>(0xE0 | code >> 12);
-        text += static_cast<char>(0x80 | (code >> 6 & 0x3F));
-        text += static_cast<char>(0x80 | (code & 0x3F));
-    }
-}
+char32_t first_character(std::string_view text) { return take_valid_character(text).value_or(0); }
 
 // Characters of the desktop models that are no letters, digits or common signs.
 struct desktop_sign {
@@ -72,7 +54,7 @@ char32_t most_similar(const printer_glyph& glyph) {
 char32_t desktop_code(int index, const printer_glyph& glyph) {
     if (index < 10) return U'0' + static_cast<char32_t>(index);
     if (const char* sign = sign_text(index)) {
-        const char32_t code = code_point(sign);
+        const char32_t code = first_character(sign);
         return code == U'⁻' || code == U'x' ? 0 : code;  // two characters in one
     }
     return most_similar(glyph);
@@ -110,8 +92,8 @@ PrinterCharacters::PrinterCharacters(const sim_handle& sim) : kind_(qd_paper_tex
         }
     } else if (kind_ != no_text) {
         for (size_t code = 0; code < helios_chargen.size(); ++code)
-            characters_.push_back(
-                {helios_chargen[code], static_cast<int>(code), code_point(HP82143A_TO_UTF8[code])});
+            characters_.push_back({helios_chargen[code], static_cast<int>(code),
+                                   first_character(HP82143A_TO_UTF8[code])});
     }
 }
 
@@ -184,7 +166,7 @@ std::string PrinterCharacters::text(const std::vector<paper_cell>& cells) const 
         if (sign)
             text += sign;
         else
-            append(text, cell.character ? cell.character : '#');
+            append_character(text, cell.character ? cell.character : '#');
     }
     text.erase(text.find_last_not_of(' ') + 1);
     return text;

@@ -1,6 +1,7 @@
 #include "hp41/modules.h"
 
 #include "base/text.h"
+#include "base/unicode.h"
 #include "engine/debug.h"
 #include "engine/memory.h"
 #include "engine/modules.h"
@@ -84,10 +85,8 @@ std::string qd_state_module_title(std::string_view name) {
         const bool control = (byte < 0x20 && c != '\t' && c != '\n' && c != '\r') || byte == 0x7F;
         if (control)
             title += "\uFFFD";
-        else if (byte < 0x80)
-            title += c;
         else
-            title += {static_cast<char>(0xC0 | byte >> 6), static_cast<char>(0x80 | (byte & 0x3F))};
+            append_character(title, byte);
     }
     return title;
 }

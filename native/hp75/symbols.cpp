@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/text.h"
 #include "hp75/memory.h"
 
 namespace {
@@ -45,12 +46,6 @@ struct rom_view {
     }
 };
 
-std::string trimmed(std::string text) {
-    text.erase(0, text.find_first_not_of(' '));
-    text.erase(text.find_last_not_of(' ') + 1);
-    return text;
-}
-
 void add(std::vector<hp75_symbol_entry>& table, hp75_symbol_entry entry) {
     const auto same = [&](const hp75_symbol_entry& other) {
         return other.address == entry.address && other.image == entry.image;
@@ -76,7 +71,7 @@ void add_keywords(std::vector<hp75_symbol_entry>& table, const rom_view& rom, ui
             text += static_cast<char>(*next & 0x7F);
             last = *next & 0x80;
         }
-        text = trimmed(text.substr(0, longest_text));
+        text = trim(text.substr(0, longest_text));
         const auto routine = rom.word(*routines + 2 * token);
         if (text.empty() || text[0] < 'A' || text[0] > 'Z' || !routine) continue;
         add(table, {*routine, in_window(*routine) ? rom.bank : nullptr, text + "."});

@@ -5,9 +5,9 @@
 #include <map>
 
 #include "base/text.h"
+#include "base/unicode.h"
 #include "listing/names.h"
 #include "listing/text.h"
-#include "listing/unicode.h"
 #include "listing/words.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "listing/unicode.h"
+#include "base/unicode.h"
 #include "listing/words.h"
 
 namespace {

@@ -4,10 +4,10 @@
 #include <cctype>
 
 #include "base/text.h"
+#include "base/unicode.h"
 #include "listing/catalogue.h"
 #include "listing/names.h"
 #include "listing/text.h"
-#include "listing/unicode.h"
 #include "listing/words.h"
 
 namespace {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/unicode.h"
+
 FontRef Font::open(std::string bytes, FontFault& fault) {
     auto font = std::make_shared<Font>();
     font->bytes_ = std::move(bytes);
@@ -54,24 +56,7 @@ double Font::place(std::string_view text, std::vector<PlacedGlyph>* glyphs) cons
 }
 
 char32_t take_character(std::string_view& text) {
-    auto byte = [&](size_t i) { return static_cast<uint8_t>(text[i]); };
-    uint8_t first = byte(0);
-    size_t length = first < 0x80       ? 1
-                    : first >> 5 == 6  ? 2
-                    : first >> 4 == 14 ? 3
-                    : first >> 3 == 30 ? 4
-                                       : 0;
-    char32_t character = length == 1 ? first : first & (0x7f >> length);
-    bool sound = length != 0 && length <= text.size();
-    for (size_t i = 1; sound && i < length; ++i) {
-        sound = byte(i) >> 6 == 2;
-        character = character << 6 | (byte(i) & 63);
-    }
-    constexpr char32_t least[] = {0, 0, 0x80, 0x800, 0x10000};
-    if (!sound || character < least[length] || character > 0x10ffff) {
-        text.remove_prefix(1);
-        return not_a_character;
-    }
-    text.remove_prefix(length);
-    return character;
+    if (const auto character = take_valid_character(text)) return *character;
+    text.remove_prefix(1);
+    return not_a_character;
 }

@@ -12,19 +12,13 @@ namespace {
 constexpr size_t largest_file = 1024 * 1024;
 constexpr size_t most_drawings = 16;  // graphics, and legends
 
-std::string_view without_blanks(std::string_view text) {
-    const size_t first = text.find_first_not_of(" \t");
-    if (first == std::string_view::npos) return {};
-    return text.substr(first, text.find_last_not_of(" \t\r") + 1 - first);
-}
-
 std::string text_value(std::string_view text, size_t bytes) {
-    return std::string(cut_at_character(without_blanks(text), bytes));
+    return std::string(cut_at_character(trim(text), bytes));
 }
 
 // The number that the text begins with; 0 without one.
 int leading_number(std::string_view text) {
-    text = without_blanks(text);
+    text = trim(text);
     if (text.starts_with('+')) text.remove_prefix(1);
     int value = 0;
     const auto end = std::from_chars(text.data(), text.data() + text.size(), value);
@@ -65,7 +59,7 @@ void read_graphic(qd_card_vector& card, std::string_view text) {
         graphic.gold = third == "gold";
         path = text;
     }
-    path = without_blanks(path);
+    path = trim(path);
     constexpr std::string_view winding = "winding ";
     if (path.starts_with(winding)) {
         graphic.winding = true;
@@ -79,7 +73,7 @@ void read_graphic(qd_card_vector& card, std::string_view text) {
 void read_legend(qd_card_vector& card, std::string_view text) {
     if (card.legends.size() == most_drawings) return;
     card_legend legend;
-    text = without_blanks(text);
+    text = trim(text);
     constexpr std::string_view attached = "graphic ";
     if (text.starts_with(attached)) {
         if (card.graphics.empty()) return;

@@ -1,4 +1,4 @@
-#include "listing/unicode.h"
+#include "base/unicode.h"
 
 void append_character(std::string& text, char32_t character) {
     const auto add = [&](char32_t byte) { text += static_cast<char>(byte); };
