@@ -36,7 +36,6 @@ DebuggerWindow::DebuggerWindow(ToolHost& owner)
     breakpoints = new QCheckBox(tr("Enable breakpoints"));
     status = new QLabel;
     status->setWordWrap(true);
-    status->setTextFormat(Qt::PlainText);
 
     auto* details = new QSplitter(Qt::Vertical);
     for (QWidget* part : std::initializer_list<QWidget*>{registers, memory, tabs})

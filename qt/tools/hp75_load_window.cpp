@@ -24,9 +24,11 @@ Hp75LoadWindow::Hp75LoadWindow(const QString& path, const qdq_hp75_files& files,
     : QDialog(parent), rows(new QTreeWidget) {
     setWindowTitle(tr("Load Program"));
     auto* layout = new QVBoxLayout(this);
-    layout->addWidget(
+    auto* heading =
         new QLabel(tr("%1, %2: check the files to load into the HP-75's memory.")
-                       .arg(QFileInfo(path).fileName(), asText(qdq_hp75_files_source(files)))));
+                       .arg(QFileInfo(path).fileName(), asText(qdq_hp75_files_source(files))));
+    heading->setTextFormat(Qt::PlainText);
+    layout->addWidget(heading);
     rows->setRootIsDecorated(false);
     rows->setHeaderLabels({tr("Name"), tr("Type"), tr("Bytes"), tr("Date"), tr("Note")});
     for (const qdq_hp75_file& file : list) {

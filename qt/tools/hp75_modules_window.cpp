@@ -8,6 +8,7 @@
 #include <QPushButton>
 
 #include "bridge/hp75_modules.h"
+#include "message.h"
 
 namespace qdq {
 namespace {
@@ -111,9 +112,9 @@ void Hp75ModulesWindow::refresh() {
 }
 
 bool Hp75ModulesWindow::confirmed(QMessageBox::Icon icon, const QString& question) {
-    QMessageBox box(icon, windowTitle(), question, QMessageBox::Yes | QMessageBox::No, this);
-    if (icon == QMessageBox::Warning) box.setDefaultButton(QMessageBox::No);
-    return box.exec() == QMessageBox::Yes;
+    const bool costly = icon == QMessageBox::Warning;
+    return askNow(this, icon, windowTitle(), question, QMessageBox::Yes | QMessageBox::No,
+                  costly ? QMessageBox::No : QMessageBox::Yes) == QMessageBox::Yes;
 }
 
 void Hp75ModulesWindow::report(const std::string& why, const QString& done) {

@@ -24,7 +24,6 @@ MemoryEditWindow::MemoryEditWindow(ToolHost& owner)
     form->addRow(tr("Register"), registerRow());
     form->addRow(tr("Flag"), flagRow());
     form->addRow(tr("Alpha"), alphaRow());
-    status->setTextFormat(Qt::PlainText);
     form->addRow(status);
 }
 

@@ -27,7 +27,6 @@ ModulesWindow::ModulesWindow(ToolHost& owner) : ToolWindow(owner, tr("HP-41 Modu
     column->addLayout(grid, 1);
     status = new QLabel;
     status->setWordWrap(true);
-    status->setTextFormat(Qt::PlainText);
     column->addWidget(status);
     auto* close = new QPushButton(tr("Close"));
     close->setAutoDefault(false);
@@ -39,7 +38,6 @@ QWidget* ModulesWindow::makePort(Port& port, int number) {
     port.number = number;
     auto* box = new QGroupBox(tr("Port %1").arg(number));
     port.module = new QLabel;
-    port.module->setTextFormat(Qt::PlainText);
     port.module->setWordWrap(true);
     port.choices = new QComboBox;
     port.choices->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);

@@ -17,7 +17,6 @@ ProgramDebuggerWindow::ProgramDebuggerWindow(ToolHost& owner)
     breakpoints = new QCheckBox(tr("Enable program breakpoints"));
     status = new QLabel;
     status->setWordWrap(true);
-    status->setTextFormat(Qt::PlainText);
     auto* column = new QVBoxLayout(this);
     column->addWidget(programs);
     column->addWidget(steps, 1);

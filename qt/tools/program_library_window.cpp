@@ -42,7 +42,6 @@ ProgramLibraryWindow::ProgramLibraryWindow(ToolHost& owner)
     loadButton = new QPushButton(tr("Load"));
     status = new QLabel;
     status->setWordWrap(true);
-    status->setTextFormat(Qt::PlainText);
 
     auto* column = new QVBoxLayout(this);
     auto* choosing = new QHBoxLayout;

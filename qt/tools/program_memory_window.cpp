@@ -79,7 +79,6 @@ ProgramMemoryWindow::ProgramMemoryWindow(ToolHost& owner)
 
     status = new QLabel;
     status->setWordWrap(true);
-    status->setTextFormat(Qt::PlainText);
     status->setTextInteractionFlags(Qt::TextSelectableByMouse);
     status->setAlignment(Qt::AlignTop);
     status->setMinimumHeight(2 * status->fontMetrics().lineSpacing());  // buttons stay in place

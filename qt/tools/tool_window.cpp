@@ -1,6 +1,7 @@
 #include "tools/tool_window.h"
 
 #include <QHideEvent>
+#include <QLabel>
 #include <QScreen>
 
 #include "settings.h"
@@ -53,6 +54,8 @@ void ToolWindow::refreshEvery(int milliseconds) {
 }
 
 void ToolWindow::showEvent(QShowEvent* event) {
+    // Names and texts of files stand in these sentences, and are no markup.
+    for (QLabel* label : findChildren<QLabel*>()) label->setTextFormat(Qt::PlainText);
     refresh();
     QDialog::showEvent(event);
     if (timer.interval() > 0) timer.start();
