@@ -49,8 +49,6 @@ std::string qdq_mem_alpha_write(qdq_app* app, const std::string& text) {
     return written(*app, qd_mem_alpha_write(*app->machine.sim, text));
 }
 
-bool qdq_nut_ram_supported(const qdq_app* app) { return app && qd_nut_ram_supported(*app); }
-
 std::vector<qdq_nut_ram_row> qdq_nut_ram_map(qdq_app* app) {
     std::vector<qdq_nut_ram_row> rows;
     if (!app) return rows;

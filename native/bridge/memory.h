@@ -16,7 +16,6 @@ std::string qdq_mem_flag_write(qdq_app*, int flag, bool set);
 std::string qdq_mem_alpha_read(qdq_app*, std::string& text);  // as the calculator codes it
 std::string qdq_mem_alpha_write(qdq_app*, const std::string& text);
 
-bool qdq_nut_ram_supported(const qdq_app*);
 struct qdq_nut_ram_row {
     int depth = 0;
     char kind = 'G';   // G group, R register, E empty ones, M a module's RAM page, W words of it

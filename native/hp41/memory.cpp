@@ -56,10 +56,6 @@ const char* qd_mem_status_text(qd_mem_status status) {
     return "unknown status";
 }
 
-int qd_mem_max_register(sim_handle& sim) { return sim_get_max_ram_addr(sim); }
-
-bool qd_mem_register_exists(sim_handle& sim, int address) { return read(sim, address).has_value(); }
-
 qd_mem_answer<uint64_t> qd_mem_read_register(sim_handle& sim, int address) {
     if (const auto value = read(sim, address)) return *value;
     return QD_MEM_NO_REGISTER;

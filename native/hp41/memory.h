@@ -32,8 +32,6 @@ struct qd_mem_answer {
 };
 
 // Registers of any calculator; 14 digits are 56 bits.
-int qd_mem_max_register(sim_handle&);
-bool qd_mem_register_exists(sim_handle&, int address);
 qd_mem_answer<uint64_t> qd_mem_read_register(sim_handle&, int address);
 qd_mem_status qd_mem_write_register(sim_handle&, int address, uint64_t value);
 

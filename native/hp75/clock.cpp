@@ -61,10 +61,6 @@ void hp75_set_clock(hp75_machine& m, const hp75_date& date) {
     m.clock.timer = (time_of(date) + system_offset - offset) & count_mask;
 }
 
-void hp75_clock_back(hp75_machine& m, double seconds) {
-    if (seconds > 0) add_to_offset(m, -static_cast<uint64_t>(seconds * per_second));
-}
-
 double hp75_clock_behind(const hp75_machine& m, const hp75_date& date) {
     const uint64_t behind = (time_of(date) - shown_time(m)) & time_mask;
     const auto difference = static_cast<int64_t>(behind << 16) >> 16;  // 48 bits with a sign

@@ -10,7 +10,6 @@ struct hp75_date {
 
 void hp75_advance_time(hp75_machine&, double seconds);
 void hp75_set_clock(hp75_machine&, const hp75_date&);
-void hp75_clock_back(hp75_machine&, double seconds);
 // Has it show the host's local time. Its own count only goes forward, so that no appointment is
 // missed.
 void hp75_set_right(hp75_machine&);

@@ -94,7 +94,7 @@ class Parser {
 public:
     Parser(std::string_view text, std::string& error) : text_(text), error_(error) {}
 
-    bool parse(bool draft) {
+    bool parse() {
         while (!text_.empty()) {
             const size_t end = std::min(text_.find('\n'), text_.size());
             ++line_;
@@ -106,7 +106,7 @@ public:
             error_ = "the listing has no \"model:\" line";
             return false;
         }
-        if (!draft && program.steps.empty()) {
+        if (program.steps.empty()) {
             error_ = "the listing has no steps";
             return false;
         }
@@ -189,9 +189,9 @@ private:
 };
 }  // namespace
 
-std::optional<qd_program> parse_listing(std::string_view text, bool draft, std::string& error) {
+std::optional<qd_program> parse_listing(std::string_view text, std::string& error) {
     if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
     Parser parser(text, error);
-    if (!parser.parse(draft)) return std::nullopt;
+    if (!parser.parse()) return std::nullopt;
     return std::move(parser.program);
 }

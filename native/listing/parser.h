@@ -8,5 +8,5 @@
 
 #include "listing/program.h"
 
-// Nothing, with the reason, when it is not valid. A draft may have no steps.
-std::optional<qd_program> parse_listing(std::string_view text, bool draft, std::string& error);
+// Nothing, with the reason, when it is not valid.
+std::optional<qd_program> parse_listing(std::string_view text, std::string& error);

@@ -341,25 +341,15 @@ private:
     std::optional<RowMatcher> matcher_;  // since the first step
 };
 
-std::optional<qd_program> parse(std::string_view text, bool draft, std::string& error) {
+}  // namespace
+
+std::optional<qd_program> qd_program_parse(std::string_view text, std::string& error) {
     if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
     const auto start = text.substr(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
     if (qd_listing_has_model_header(text) || start.starts_with("#!") || start.starts_with("PROG") ||
         start.starts_with('{'))
-        return qd_program_read_listing(text, "", draft, error);
-    return parse_listing(text, draft, error);
-}
-}  // namespace
-
-std::optional<qd_program> qd_program_parse(std::string_view text, std::string& error) {
-    return parse(text, false, error);
-}
-std::optional<qd_program> qd_program_parse_draft(std::string_view text, std::string& error) {
-    return parse(text, true, error);
-}
-std::optional<qd_program> qd_program_parse_draft_for(std::string_view text, std::string_view model,
-                                                     std::string& error) {
-    return qd_program_read_listing(text, model, true, error);
+        return qd_program_read_listing(text, "", false, error);
+    return parse_listing(text, error);
 }
 
 std::optional<qd_program> qd_program_read_file(const std::string& path, std::string_view model,

@@ -13,10 +13,6 @@
 // program's `warning`. A draft may have no steps.
 
 std::optional<qd_program> qd_program_parse(std::string_view text, std::string& error);
-std::optional<qd_program> qd_program_parse_draft(std::string_view text, std::string& error);
-// For this calculator, where the text does not say for which.
-std::optional<qd_program> qd_program_parse_draft_for(std::string_view text, std::string_view model,
-                                                     std::string& error);
 // Of at most 1 MiB. The model may be empty.
 std::optional<qd_program> qd_program_read_file(const std::string& path, std::string_view model,
                                                std::string& error);

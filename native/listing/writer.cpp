@@ -143,8 +143,6 @@ std::optional<std::string> qd_listing_card_field(std::string_view line, unsigned
     return std::nullopt;
 }
 
-size_t qd_listing_code_width(std::string_view model) { return columns_of(model).codes; }
-
 std::optional<std::string> qd_listing_step(std::string_view model, const qd_program_step& step,
                                            int number, size_t count) {
     const Columns widths = columns_of(model);

@@ -18,7 +18,6 @@ std::optional<std::string> qd_listing_json_string(std::string_view& text);
 // or was there before: `seen` collects a bit for each.
 std::optional<std::string> qd_listing_card_field(std::string_view line, unsigned& seen);
 
-size_t qd_listing_code_width(std::string_view model);
 // The row of a step that has this number, counted from 1, in a program of `count` steps. Nothing
 // when the model's listings cannot hold it.
 std::optional<std::string> qd_listing_step(std::string_view model, const qd_program_step& step,

@@ -115,7 +115,7 @@ void try_listing(generator& random) {
     std::string error;
     std::vector<std::string> errors;
     qd_listing_notes_read(text, error);
-    qd_program_parse_draft(text, error);
+    qd_program_parse(text, error);
     const auto program = qd_program_read_listing(text, random() & 1 ? any(models, random) : "",
                                                  true, error, random() & 1 ? &errors : nullptr);
     if (!program || qd_progmem_mnemonic_catalog(program->model).empty()) return;

@@ -42,7 +42,7 @@ TEST(Parser, ReadsListingsWithPlainHeaders) {
     };
     for (const auto& row : rows) {
         std::string error;
-        const auto program = parse_listing(row.text, false, error);
+        const auto program = parse_listing(row.text, error);
         EXPECT_EQ(summary(program, error), row.read) << row.text;
     }
 }
