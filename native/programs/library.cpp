@@ -209,10 +209,9 @@ qd_program_plan qd_program_library_plan(const qdq_app& app, const qd_program_lib
 }
 
 bool qd_program_library_offers_active(const qd_program_entry& entry, const qdq_app& app) {
-    constexpr unsigned card_reader = 0x80;
     return qd_program_library_offers(entry, qd_firmware_listing_model(app)) ||
            (entry.format == program_format::listing && has_word("67 97", entry.model) &&
-            qd_capabilities(app) & card_reader);
+            qd_capabilities(app) & capability::card_reader_module);
 }
 
 qd_program_capacity qd_program_library_capacity(const qd_program_entry& entry, const qdq_app& app) {
