@@ -178,6 +178,7 @@ bool qd_editor::edit(std::string_view action, int position, std::string_view tex
         --next.unused;
     next.place = position;
     const int delta = insert ? 1 : remove ? -1 : 0;
+    if (delta && qd_program_step_targets(model_)) next.notice.clear();  // its steps have moved
     if (delta && !qd_progmem_shift_branches(model_, rows, position + 1, delta, message))
         return false;
     next.notes = qd_listing_notes_edit(next.notes, next.slot, position + 1, delta, changed);
@@ -266,7 +267,8 @@ bool qd_editor::import(std::string_view text, bool edited) {
     qd_editor_draft next;
     next.slot = draft().slot;
     if (!take_listing(text, next)) return false;
-    const std::string warning = message, notice = next.notice;
+    if (!message.empty()) next.notice += (next.notice.empty() ? "" : " ") + ("Warning: " + message);
+    const std::string notice = next.notice;
     next.new_program = edited && draft().new_program;
     next.imported = edited ? draft().imported : kind_ == program_kind::hp41;
     // Our own text of this program, which lacks the steps without use.
@@ -279,7 +281,6 @@ bool qd_editor::import(std::string_view text, bool edited) {
     }
     record(std::move(next), "import listing", "listing");
     if (!notice.empty()) message += " " + notice;
-    if (!warning.empty()) message += " Warning: " + warning;
     return true;
 }
 
@@ -297,6 +298,7 @@ bool qd_editor::apply() {
     if (draft().display_only) return refuse(hp65_display_only);
     if (changed_meanwhile())
         return refuse("Program changed on the calculator. Reload before applying.");
+    const std::string notice = draft().notice;
     std::string outcome;
     int place = index();
     if (!store().write(*app_, place, draft(), outcome))
@@ -309,11 +311,13 @@ bool qd_editor::apply() {
     if (!open(*app_, before.back().slot ? before.back().slot - 'A' : index_)) return false;
     if (one_program) {
         drafts_[0].action = before.back().action;
+        drafts_[0].notice = notice;
         before.back() = std::move(drafts_[0]);
         drafts_ = std::move(before);
         current_ = applied_ = drafts_.size() - 1;
     }
     if (!outcome.empty()) message = outcome;
+    if (!notice.empty()) message += " " + notice;  // only now does anybody start the program
     return true;
 }
 

@@ -17,7 +17,7 @@ struct qd_editor_draft {
     std::vector<qd_program_step> other_slots;  // steps of the HP-95C's other programs
     qd_listing_notes notes;
     int unused = 0;             // steps at the end that only fill the calculator's memory
-    std::string notice;         // what the translation of a listing has changed
+    std::string notice;         // what the user must know of the listing that it came from
     std::string action;         // what made it of the version before
     int place = 0;              // of the row that this was about
     char slot = 0;              // of the HP-95C, that the rows belong to

@@ -152,30 +152,6 @@ std::optional<program_flow> separate_banks(const program_flow& flow) {
     return separator(flow).run();
 }
 
-program_flow share_exchange(const program_flow& flow) {
-    program_flow made = flow;
-    source_command exchange, back;
-    for (source_command& command : made.commands) {
-        if (command.name != "P<>S") continue;
-        exchange = back = command;
-        command.name = "GSB";
-        command.kind = command_kind::call;
-        command.destination = flow.size() - 1;
-    }
-    if (exchange.name.empty()) return made;
-    back.name = "RTN";
-    back.kind = command_kind::ret;
-    const int at = flow.size() - 1;
-    insert_commands(made, at, {exchange, back});
-    for (int i = 0; i < made.size(); i++)
-        if (made[i].name == "GSB" && made[i].kind == command_kind::call &&
-            made[i].destination == at + 2 && flow[i].name == "P<>S")
-            made.commands[i].destination = at;
-    made.commands[at].next = at + 1;
-    made.commands[at + 1].next = at + 2;
-    return made;
-}
-
 substitute exchange_banks(const substitute_site& site, const register_map& homes,
                           register_set exchanged) {
     free_registers free = site.free;

@@ -12,9 +12,6 @@
 // bank stands twice. Nothing when the program can be started with either.
 std::optional<program_flow> separate_banks(const program_flow& flow);
 
-// The same program with a subroutine for the exchange.
-program_flow share_exchange(const program_flow& flow);
-
 using register_map = std::array<int, register_index::count>;  // from source to target
 
 // P<>S itself: the contents of these registers, R0 to R9, and of their twins change places.

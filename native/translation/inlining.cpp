@@ -146,3 +146,27 @@ std::optional<program_flow> fit_call_stack(const program_flow& flow, int calls,
             return refuse(report, -1, "The listing is too large after inlining its subroutines.");
     }
 }
+
+program_flow share_command(const program_flow& flow, std::string_view name) {
+    program_flow made = flow;
+    source_command shared, back;
+    for (source_command& command : made.commands) {
+        if (command.name != name) continue;
+        shared = back = command;
+        command.name = "GSB";
+        command.kind = command_kind::call;
+        command.destination = flow.size() - 1;
+    }
+    if (shared.name.empty()) return made;
+    back.name = "RTN";
+    back.kind = command_kind::ret;
+    const int at = flow.size() - 1;
+    insert_commands(made, at, {shared, back});
+    for (int i = 0; i < made.size(); i++)
+        if (made[i].name == "GSB" && made[i].kind == command_kind::call &&
+            made[i].destination == at + 2 && flow[i].name == name)
+            made.commands[i].destination = at;
+    made.commands[at].next = at + 1;
+    made.commands[at + 1].next = at + 2;
+    return made;
+}

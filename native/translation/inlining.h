@@ -14,3 +14,6 @@ std::optional<program_flow> inline_calls(const program_flow& flow, translation_r
 // The program with no more than so many calls within each other.
 std::optional<program_flow> fit_call_stack(const program_flow& flow, int calls,
                                            translation_report& report);
+
+// The other way round: a subroutine for a command that takes many steps on the target.
+program_flow share_command(const program_flow& flow, std::string_view name);

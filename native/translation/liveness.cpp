@@ -11,7 +11,9 @@ constexpr std::string_view TWO_NUMBERS = "+ - * / Y^X H.MS+ H.MS-";
 constexpr std::string_view ONE_NUMBER =
     "SIN COS TAN SIN^-1 COS^-1 TAN^-1 E^X 10^X LN LOG SQRT FACT INV H->H.MS H<-H.MS D->R D<-R";
 // Not every model keeps what was in X before these.
-constexpr std::string_view ONE_NUMBER_PERHAPS = "ABS INT FRAC X^2 RND CHS % DELTA% %T R->P R<-P";
+constexpr std::string_view ONE_NUMBER_PERHAPS =
+    "ABS INT FRAC X^2 RND CHS % DELTA% %T R->P R<-P OCTALTODECIMAL DECIMALTOOCTAL "
+    "BTU->J BTU<-J LBM->KG LBM<-KG LBF->N LBF<-N F->C F<-C IN->MM IN<-MM FT->M FT<-M GAL->L GAL<-L";
 constexpr std::string_view LEAVES_STACK =
     "R/S NOP DEG RAD GRD CLREG CL.R CLSIGMA P<>S SPACE SPACE:NO-PRINT";
 
@@ -43,7 +45,7 @@ int live_before(std::string_view name, int after) {
         return pushed(after) | kept;
     if (number_entry_step(name)) return pushed(after) | after | (name == "CHS" ? x : 0);
     if (has_word(ONE_NUMBER_PERHAPS, name))
-        return after | x | (name[0] == '%' || name[0] == 'D' || name[0] == 'R' ? y : 0);
+        return after | x | (has_word("% DELTA% %T R->P R<-P", name) ? y : 0);
     if (name[0] == 'X' && name.find('?') != name.npos)
         return after | x | (name.find('Y') != name.npos ? y : 0);
     if (name == "SIGMA+" || name == "SIGMA-") return (kept & ~last_x) | x | y;

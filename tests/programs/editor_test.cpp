@@ -116,6 +116,13 @@ TEST_F(Editor, TakesProgramsOfOtherModels) {
     EXPECT_TRUE(editor.import("# model: 34c\n001 25 13 11  LBL A\n002 14 7  SIN\n003 25 12  RTN"))
         << editor.message;
     EXPECT_EQ(rows().substr(0, 14), "f LBL A; SIN; ");
+    // How to start it matters most when it is in the calculator.
+    ASSERT_TRUE(editor.import("# model: 67\nLBL a\nSIN\nRTN")) << editor.message;
+    const size_t note = editor.message.find("Translated HP-67");
+    ASSERT_NE(note, std::string::npos) << editor.message;
+    const std::string told = editor.message.substr(note);
+    ASSERT_TRUE(editor.apply());
+    EXPECT_EQ(editor.message.substr(editor.message.find("steps.") + 7), told);
 }
 
 TEST_F(Editor, ObeysCommands) {

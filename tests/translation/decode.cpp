@@ -385,6 +385,7 @@ machine_step hp55_step(const qd_program& program, size_t at) {
         if (second == 0) step.what = first == 31 ? "->r" : "->p";
         if (second == 1) step.what = first == 31 ? "->h" : "->hms";
         if (second == 2) step.what = first == 31 ? "->deg" : "->rad";
+        if (second >= 3 && second <= 9) return {"unit", second, first == 31 ? '/' : '*', false, 2};
         return step;
     }
     if (first == 24) return {"fix", second, 'F', false, 2};

@@ -738,6 +738,14 @@ struct step_functions {
             return m.replace_x(m.display_mode == 'F' ? x.rounded(m.display_digits)
                                                      : x.significant(m.display_digits + 1)),
                    true;
+        if (what == "unit" && step.operand == 6)
+            return m.replace_x(decimal::of(step.op == '*' ? (v - 32) / 1.8L : v * 1.8L + 32)), true;
+        if (what == "unit") {
+            constexpr long double SI[] = {1055.05585262L, .45359237L, 4.4482216152605L, 0,
+                                          .0254L * 1000,  .3048L,     3.785411784L};
+            const long double one = SI[step.operand - 3];
+            return m.replace_x(decimal::of(step.op == '*' ? v * one : v / one)), true;
+        }
         if (what == "->oct" || what == "oct->") return octal(), true;
         const bool trig = what.ends_with("sin") || what.ends_with("cos") || what.ends_with("tan");
         if (trig && m.name == "65") m.registers[9] = {};

@@ -20,6 +20,9 @@ const std::vector<sample> SAMPLES = {
     {"Cylinder", "55",
      "STO.0 X<>Y STO.1 X<=Y? GTO@14 ENTER * PI * RCL.0 * R/S GTO@1 RCL.0 STO+1 RCL1 GTO@0",
      LABELLED},
+    {"Tank in other units", "55", "IN->MM STO1 R/S FT<-M RCL1 * GAL->L R/S F->C GTO@0", LABELLED},
+    {"Work of a spring", "55",
+     "LBM->KG STO1 R/S LBF<-N RCL1 * R/S CLX 5 BTU->J R/S CLX 4 F<-C GTO@0", LABELLED},
     {"Temperature of a mixture", "10c",
      "STO1 X<>Y STO2 * STO3 R/S STO4 X<>Y STO5 * RCL3 + RCL1 RCL4 + X=0? GTO@23 / RCL2 X<=Y? "
      "GTO@24 X<>Y R/S GTO@1 GTO@0 SQRT GTO@0",
@@ -65,6 +68,8 @@ const std::vector<sample> SAMPLES = {
     {"Powers", "65",
      "LBLA INT ABS 5 X<=Y?:SKIP2 X<>Y NOP STO8 1 STO1 LBL1 2 STO*1 DSZ:SKIP2 GTO1 RCL1 RTN",
      LABELLED},
+    {"Octal numbers", "65", "LBLA INT OCTALTODECIMAL RTN LBLB OCTALTODECIMAL RTN", LABELLED},
+    {"Sum in octal", "65", "LBLA STO1 RTN LBLB INT RCL1 INT + DECIMALTOOCTAL RTN", LABELLED},
     // The false test goes on with the second key of the sine, which is a 4 by itself.
     {"Skip into a command", "65", "LBLA STO1 2 X>Y?:SKIP2 1 SIN + R/S 3 R/S X<>Y RTN", LABELLED},
     {"Sum up to a number", "34c", "LBLA 1 EEX 3 / 1 + STOI 0 LBL1 RCLI INT + ISGI GTO1 RTN",

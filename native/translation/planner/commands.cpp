@@ -156,7 +156,11 @@ bool command_writer::write_function() {
         const int digits = fixed_digits(displays[at]);
         return settled(digits >= 0 && use_recipe(plan_rounding(site(), digits)));
     }
-    settled(use_recipe(plan_arithmetic(site(), name)));
+    if (settled(use_recipe(plan_arithmetic(site(), name))); made.recipe) {
+        if (name == "DECIMALTOOCTAL")
+            notes.emplace_back("Numbers that become octal must be below 8000000000.");
+        if (name.starts_with("BTU")) notes.emplace_back("A Btu is 1055.055853 J.");
+    }
     if (name == "CLSTK") made.recipe = false;  // below zeros nobody notices a push
     return true;
 }

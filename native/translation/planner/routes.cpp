@@ -1,5 +1,7 @@
 #include "translation/planner/routes.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "translation/banks.h"
 #include "translation/catalog.h"
@@ -41,12 +43,16 @@ std::optional<program_flow> fitted_flow(program_flow flow, std::string_view targ
     }
     if (target_model.starts_with("41")) number_slots(flow);
     const int calls = facts_of(target_model)->calls;
+    const bool deeper = calls > facts_of(flow.model)->calls;
     if (!catalog_of(target_model).has("P<>S")) {
         if (const auto separate = separate_banks(flow))
             flow = *separate;
-        else if (calls > facts_of(flow.model)->calls)
-            flow = share_exchange(flow);
+        else if (deeper)
+            flow = share_command(flow, "P<>S");
     }
+    for (const std::string_view name : {"OCTALTODECIMAL", "DECIMALTOOCTAL"})
+        if (deeper && std::ranges::count(flow.commands, name, &source_command::name) > 1)
+            flow = share_command(flow, name);
     if (!has_calls(flow)) return flow;
     flow = copy_shared_numbers(flow, true);
     if (calls == 0) return inline_calls(flow, report);

@@ -111,6 +111,65 @@ substitute scaled(function_writer w, std::string_view by, std::string_view over)
     return w.finish();
 }
 
+// An HP-55's pair of units: it has one key that multiplies, "in→mm", and one that divides, "in←mm".
+struct unit_pair {
+    std::string_view units[2], factor;
+};
+constexpr unit_pair UNITS[] = {
+    {{"BTU", "J"}, "1055.055853"}, {{"LBM", "KG"}, ".45359237"}, {{"LBF", "N"}, "4.448221615"},
+    {{"IN", "MM"}, "25.4"},        {{"FT", "M"}, ".3048"},       {{"GAL", "L"}, "3.785411784"},
+};
+
+substitute converted_units(function_writer w, std::string_view name) {
+    const auto is_from_to = [&](std::string_view arrow, const std::string_view(&units)[2]) {
+        return name.starts_with(units[0]) && name.ends_with(units[1]) &&
+               name.substr(units[0].size(), name.size() - units[0].size() - units[1].size()) ==
+                   arrow;
+    };
+    constexpr std::string_view DEGREES[2] = {"F", "C"};
+    const bool to_celsius = is_from_to("->", DEGREES);
+    if (to_celsius || is_from_to("<-", DEGREES)) {
+        const int result =
+            w.take(store | recall | store_times | store_divide | store_plus | store_minus);
+        w.begin();
+        w.add("STO", result).add("CLX").add(to_celsius ? "3 2" : "1 . 8");
+        w.add(to_celsius ? "STO-" : "STO*", result).add("CLX").add(to_celsius ? "1 . 8" : "3 2");
+        return w.add(to_celsius ? "STO/" : "STO+", result).put(result).finish();
+    }
+    for (const unit_pair& pair : UNITS) {
+        const bool there = is_from_to("->", pair.units);
+        if (!there && !is_from_to("<-", pair.units)) continue;
+        const int result = w.take(store | recall | store_times | store_divide);
+        w.begin();
+        w.add("STO", result).add("CLX").add(digits(pair.factor));
+        return w.add(there ? "STO*" : "STO/", result).put(result).finish();
+    }
+    return {};
+}
+
+// A whole number's digits to the base `to`, read as digits to the base `from`. Each one beyond the
+// last place is worth less or more by 2, and again in the places below it. The root stops the
+// program for what has a fraction.
+substitute octal(function_writer w, int from, int to) {
+    const std::string base = digits(std::to_string(to));
+    const bool more = to < from;
+    w.begin();
+    const int rest = w.take(store | recall | store_divide),
+              place = w.take(store | recall | store_times),
+              part = w.take(store | recall | store_times),
+              result = w.take(store | recall | (more ? store_plus : store_minus));
+    const int again = w.sequence().new_place(), end = w.sequence().new_place();
+    w.add("FRAC ABS CHS SQRT").put(w.x).add("STO", rest).add("STO", result);
+    w.add("CLX 2").add("STO", place).sequence().mark(again);
+    w.add("CLX").add(base).add("STO/", rest).put(rest).add("INT").add("STO", rest);
+    w.add("STO", part).put(place).add("STO*", part).put(part);
+    w.add(more ? "STO+" : "STO-", result).add("CLX").add(digits(std::to_string(from)));
+    w.add("STO*", place).put(rest);
+    w.ask("X!=0?", end);
+    w.sequence().jump(again).mark(end);
+    return w.put(result).finish();
+}
+
 // Y stays, so it waits in a register while the stack drops.
 substitute percentage(function_writer w, std::string_view name) {
     w.begin();
@@ -182,11 +241,13 @@ substitute plan_arithmetic(const substitute_site& site, std::string_view name) {
     if (name == "D->R") return scaled(w, "PI", "1 8 0");
     if (name == "D<-R") return scaled(w, "1 8 0", "PI");
     if (has_word("% %T DELTA%", name)) return percentage(w, name);
+    if (name == "OCTALTODECIMAL") return octal(w, 8, 10);
+    if (name == "DECIMALTOOCTAL") return octal(w, 10, 8);
     if (name == "RUP") return finished(plain.add("RDOWN RDOWN RDOWN"));
     if (name == "CLSTK") return finished(plain.add("CLX ENTER ENTER ENTER"));
     // The pair ends the number, which the next digits would go on with.
     if (name == "PI") return finished(plain.add(digits("3.141592654")).add("X<>Y X<>Y"));
-    return {};
+    return converted_units(w, name);
 }
 
 substitute plan_rounding(const substitute_site& site, int places) {
