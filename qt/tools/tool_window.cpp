@@ -1,6 +1,8 @@
 #include "tools/tool_window.h"
 
+#include <QApplication>
 #include <QHideEvent>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QScreen>
 
@@ -51,6 +53,11 @@ void ToolWindow::remember() const { setting::toolPlace.of(place).set(saveGeometr
 void ToolWindow::refreshEvery(int milliseconds) {
     timer.setInterval(milliseconds);
     if (isVisible()) timer.start();
+}
+
+// Return in a field may have opened a message, whose button it would press at once.
+void ToolWindow::keyPressEvent(QKeyEvent* event) {
+    if (!QApplication::activeModalWidget()) QDialog::keyPressEvent(event);
 }
 
 void ToolWindow::showEvent(QShowEvent* event) {

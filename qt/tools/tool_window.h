@@ -26,6 +26,7 @@ public:
 protected:
     void refreshEvery(int milliseconds);  // while it is visible
     qdq_app* app() const { return host.app(); }
+    void keyPressEvent(QKeyEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
 

@@ -2,6 +2,7 @@
 #include "programs/registers/report.h"
 
 #include <algorithm>
+#include <random>
 
 #include "../core/mini_calculator.h"
 #include "../models.h"
@@ -205,6 +206,54 @@ TEST_F(Registers, LeftForAProgram) {
               "The loaded program would leave no room for register R2, used at step 2.");
     put("255", 227);
     EXPECT_TRUE(qd_program_check_registers(*app, program, report));
+}
+
+TEST_F(Registers, AsTextForTheClipboard) {
+    open("11c");
+    put("255", 225);
+    put("7", uint64_t{1} << 49);
+    put("224", one_and_half);
+    put("n", one_and_half);
+    EXPECT_EQ(qd_register_clipboard(*app),
+              "11c: Stack and Registers\r\n"
+              "\r\nStack\r\n"
+              "  T            0.0000\r\n"
+              "  Z            0.0000\r\n"
+              "  Y            0.0000\r\n"
+              "  X            1.5000\r\n"
+              "  Last X       0.0000\r\n"
+              "\r\nFlags\r\n"
+              "  Set: 1\r\n"
+              "\r\nRegisters\r\n"
+              "  I            0.0000\r\n"
+              "  n (Σ) (R0)   1.5000\r\n"
+              "  R0           1.5000\r\n");
+}
+
+// Whatever lies in memory while a program works or after a crash.
+TEST_F(Registers, AreReadFromAnyMemory) {
+    std::mt19937_64 random(11);
+    for (const auto& file : std::filesystem::directory_iterator(TEMPLATES)) {
+        const std::string model = file.path().stem();
+        SCOPED_TRACE(model);
+        ASSERT_NO_FATAL_FAILURE(open(model));
+        sim_handle& sim = *app->machine.sim;
+        chip& cpu = *sim.chips.front();
+        for (int round = 0; round < 20; ++round) {
+            const uint64_t few = random() & random();  // bits, so that sizes stay small at times
+            for (int at = 0; at < sim_get_max_ram_addr(sim); ++at)
+                sim_write_ram(sim, at, random() & few & 0xFF'FFFF'FFFF'FFFF);
+            for (const char* name : {"a", "b", "c", "m", "n", "m1", "m2", "s", "f", "y"})
+                if (const int index = sim_find_register(cpu, name); index >= 0)
+                    sim_write_register(
+                        cpu, index, 0,
+                        random() & cpu.detail->regs[static_cast<size_t>(index)].highest);
+            const auto rows = qd_register_report(*app).rows;
+            ASSERT_FALSE(rows.empty());
+            for (const auto& row : rows) ASSERT_LT(row.value.size(), 250U) << row.label;
+            EXPECT_NE(qd_register_clipboard(*app), "");
+        }
+    }
 }
 
 TEST_F(Registers, QuestionsBeforeAFlagIsChanged) {

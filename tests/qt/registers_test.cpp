@@ -82,6 +82,15 @@ TEST_F(RegisterWindow, FollowsTheCalculatorAndChangesIt) {
     type(*value, "2E3");
     EXPECT_EQ(registers->topLevelItem(3)->text(1), "2,000.000000");
 
+    type(line("T"), "1.2.3");
+    QMessageBox* refusal = nullptr;
+    for (QWidget* one : QApplication::topLevelWidgets())
+        if (auto* box = qobject_cast<QMessageBox*>(one); box && box->isVisible()) refusal = box;
+    ASSERT_TRUE(refusal) << "Return does not close it again";
+    EXPECT_EQ(refusal->text(), "This is not a number the calculator can hold.");
+    refusal->close();
+    EXPECT_EQ(line("T").text(), "1.2.3");
+
     // What is being typed stays while the calculator goes on.
     QTest::keyClicks(&line("Z"), "5");
     key("1");

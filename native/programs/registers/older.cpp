@@ -3,6 +3,7 @@
 #include "core/app.h"
 #include "engine/lowpower/lowpower.h"
 #include "engine/tables.h"
+#include "listing/words.h"
 #include "programs/registers/builder.h"
 #include "programs/registers/sheets.h"
 
@@ -94,6 +95,23 @@ void user_registers(report_builder& to, const register_sheet& sheet) {
         to.number(name_at(sheet, sheet.second.first + n), in_ram(sheet.second.first + n));
 }
 
+// Numbers that a low-power board keeps beside the registers, for the models that it plays.
+void constants(report_builder& to) {
+    constexpr size_t place = 0x6FCA0, size = 8;
+    constexpr int first = 20, end = 100;
+    const auto flash = qd_lp_flash(to.source.sim());
+    if (!has_word("25 25c 29c", to.source.model()) || flash.size() < place + size * (end - first))
+        return;
+    for (int slot = first; slot < end; ++slot) {
+        uint64_t value = 0;
+        for (size_t byte = size; byte-- > 0;)
+            value = value << 8 | flash[place + size * static_cast<size_t>(slot - first) + byte];
+        if (value == 0 || value == ~uint64_t{0}) continue;
+        constexpr uint64_t digits = 0xFF'FFFF'FFFF'FFFF;
+        to.text("Const " + std::to_string(slot), value_text(to.source, to.numbers, value & digits));
+    }
+}
+
 // The seven digits that an HP-01 keeps behind the first one, and its own range of exponents.
 std::string watch_memory(uint64_t value) {
     const std::string digits = format_text("%014lX", value & 0xFF'FFFF'FFFF'FFFF);
@@ -131,6 +149,7 @@ void report_older(report_builder& to) {
     }
     to.kind = row_kind::user;
     user_registers(to, *sheet);
+    constants(to);
 }
 
 void report_without_stack(report_builder& to) {
