@@ -192,6 +192,7 @@ TEST(Capricorn, GoesWhereItIsSent) {
         {"GTO", {0104, 0251, 0x34, 0x12}, 0, 2, 0x1235, toy_stack},
         {"JSB", {0316, 0x00, 0x20}, 0, 1, 0x2000, toy_stack + 2},
         {"JSB and RTN", {0316, 0x04, 0x01, 0, 0236}, 0, 2, 0x0103, toy_stack},
+        {"JSB X with the stack's pointer", {0006, 0306, 0, 0x20}, 0, 2, 0xB002, toy_stack + 2},
         {"JMP back", {0360, 0xFE}, 0, 1, 0x0100, toy_stack},
         {"JNG with an overflow", {0364, 0x10}, msb | ovf, 1, 0x0102, toy_stack},
         {"JPS with an overflow", {0365, 0x10}, msb | ovf, 1, 0x0112, toy_stack},

@@ -249,9 +249,9 @@ void jsb(machine& m, unsigned) {
 }
 
 void jsb_indexed(machine& m, unsigned) {
-    const unsigned target = word(m) + m.cpu.pair(m.cpu.arp);
+    const uint16_t target = word(m);
     push_word(m, m.cpu.pc() + 1u);
-    go_to(m.cpu, target);
+    go_to(m.cpu, target + m.cpu.pair(m.cpu.arp));
 }
 
 // --- Loads and stores
