@@ -99,4 +99,15 @@ TEST_F(RegisterWindow, FollowsTheCalculatorAndChangesIt) {
     EXPECT_EQ(line("Z").text(), "0.000000000");
 }
 
+TEST_F(RegisterWindow, GoesAlongWithAnotherCalculator) {
+    EXPECT_THROW(line("Angle"), std::runtime_error);
+    ASSERT_TRUE(window->openDocument(KEYED_SKIN));
+    tool->refresh();
+    EXPECT_FALSE(line("Angle").text().isEmpty());
+    ASSERT_TRUE(window->openDocument(FACES "/../firmware/75c/75c.kml"));
+    tool->refresh();
+    EXPECT_FALSE(tool->isVisible()) << "an HP-75 has no stack";
+    EXPECT_FALSE(window->offers("Stack and Registers..."));
+}
+
 }  // namespace
