@@ -18,8 +18,8 @@ bool stands_at(const hp75_machine& m, uint8_t rom, uint16_t address) {
     return slot == rom && m.cpu.pc() == address;
 }
 
-// Half a wave of the tone, in turns of the routine's loop.
-uint16_t half_wave(const hp75_machine& m) { return m.cpu.pair(020); }
+// What the routines count down: a tone's loop for half a wave, the half-waves left of a siren.
+uint16_t countdown(const hp75_machine& m) { return m.cpu.pair(020); }
 
 // R43 to R47 hold a time.
 uint64_t time_register(const hp75_machine& m) {
@@ -35,7 +35,7 @@ void start_tone(hp75_machine& m) {
         const uint64_t length = (time_register(m) - m.clock.timer) & count_mask;
         sound.tone_length = length >> 39 ? 0 : length;
     }
-    const double frequency = 611669.3333333334 / (2 * (11 * half_wave(m) + 172.16666666666666));
+    const double frequency = 611669.3333333334 / (2 * (11 * countdown(m) + 172.16666666666666));
     if (!sound.tone_length) sound.tone_length = static_cast<uint64_t>(std::ceil(8192 / frequency));
     if (!sound.silent)
         sound.id =
@@ -54,8 +54,8 @@ void end_tone(hp75_machine& m) {
 }
 
 void keep_siren(hp75_machine& m) {
-    if (!m.sound.siren && !m.sound.silent) m.sound.id = qd_audio_hp75_siren(half_wave(m));
-    m.sound.siren = half_wave(m);
+    if (!m.sound.siren && !m.sound.silent) m.sound.id = qd_audio_hp75_siren(countdown(m));
+    m.sound.siren = countdown(m);
     m.sound.siren_since = m.instructions;
 }
 
