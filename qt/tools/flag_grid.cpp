@@ -21,7 +21,8 @@ FlagGrid::FlagGrid(const std::vector<qdq_reg_row>& flags, const qdq_app* app)
         const QString name = QString::fromStdString(flag.label);
         auto* box = new QCheckBox(many ? QString() : name);
         box->setAccessibleName(many ? tr("Flag %1").arg(name) : name);
-        box->setToolTip(QString::fromStdString(qdq_flag_tip(app, flag.label)));
+        const QString tip = QString::fromStdString(qdq_flag_tip(app, flag.label));
+        if (!tip.isEmpty()) box->setToolTip("<p>" + tip.toHtmlEscaped());  // in several lines
         const int number = name.toInt();
         if (many && number % 10 == 0) heading(name, number / 10 + 1, 0);
         grid->addWidget(box, many ? number / 10 + 1 : 0,
