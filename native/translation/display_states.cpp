@@ -37,10 +37,11 @@ display_state_set after(std::string_view name, display_state_set before) {
 
 }  // namespace
 
-std::vector<display_state_set> topcat_display_states(const program_flow& flow, bool unknown_start) {
+std::vector<display_state_set> display_states(const program_flow& flow) {
     std::vector<display_state_set> before(flow.size());
     const std::vector<int> starts = entries(flow);
-    display_state_set at_start = unknown_start ? every_display : state(0, 2), at_return = 0;
+    const bool four = has_word("33e 33c 34c 10c 11c 15c 15c-192 15c-ce", flow.model);
+    display_state_set at_start = state(0, four ? 4 : 2), at_return = 0;
     for (bool changed = true; changed;) {
         changed = false;
         const auto add = [&](int to, display_state_set states) {
@@ -57,7 +58,7 @@ std::vector<display_state_set> topcat_display_states(const program_flow& flow, b
                 // From here the user can start the program anywhere.
                 changed |= (at_start | now) != at_start;
                 at_start |= now;
-                add(command.next, unknown_start ? every_display : now);
+                add(command.next, now);
             }
             if (command.kind == command_kind::ret) {
                 changed |= (at_return | now) != at_return;

@@ -11,11 +11,10 @@
 
 // Bit d is FIX with d digits, 11 + d SCI and 22 + d ENG; d = 10: as many as I says.
 using display_state_set = uint64_t;
-constexpr display_state_set every_display = (1ull << 33) - 1;
 
-// The displays with which each command can be reached. A program starts in FIX 2, unless it is not
-// known where the user comes from.
-std::vector<display_state_set> topcat_display_states(const program_flow& flow, bool unknown_start);
+// The displays with which each command can be reached, when nobody but the program changes them. A
+// calculator that is switched on for the first time shows two or four digits.
+std::vector<display_state_set> display_states(const program_flow& flow);
 
 // "FIX4" for a FIX or a DSP4 that always means that; empty when it can mean several.
 std::string topcat_display_operand(std::string_view name, display_state_set before);

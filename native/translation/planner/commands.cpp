@@ -23,7 +23,7 @@ command_writer::command_writer(const qd_program& source, const program_flow& des
       live(math_liveness(described)),
       states(entry_states(described)),
       made(catalog) {
-    if (from_topcat) displays = topcat_display_states(flow, false);
+    if (from_topcat) displays = display_states(flow);
     house_flags();
 }
 
@@ -92,6 +92,10 @@ bool command_writer::write_test() {
 // Others choose the format and the digits at once, and some show fewer digits.
 bool command_writer::write_display() {
     if (!has_word("FIX SCI ENG DSP", name.substr(0, 3))) return false;
+    if (name.size() == 4 && name.starts_with("ENG") && !catalog.has("ENG4")) {
+        notes.emplace_back("SCI stands for ENG.");
+        return settled(use("SCI" + std::string(name.substr(3))));
+    }
     const bool rounds = std::any_of(flow.commands.begin(), flow.commands.end(),
                                     [](const source_command& c) { return c.name == "RND"; });
     std::string full(name);
@@ -107,7 +111,8 @@ bool command_writer::write_display() {
 }
 
 bool command_writer::write_printing() {
-    if (!has_word("PRTX -X- PRTSTK STK", name)) return false;
+    const bool pause = name == "PSE" && !catalog.has(name);
+    if (!pause && !has_word("PRTX -X- PRTSTK STK", name)) return false;
     const shown_values shown = show_command(site(), name);
     // A stop leaves the stack lift, which printing may turn on.
     const bool stops = shown.commands && !catalog.has("PSE") && !catalog.has("PRTX");
@@ -128,7 +133,10 @@ bool command_writer::write_statistics() {
     for (const std::string& other : {std::string(name), std::string(name) + ",R"})
         if (catalog.has(other) && use_recipe(plan_statistic_stack(site(), name, other)))
             return true;
-    return settled(false);
+    const register_layout *from = statistics_for(program.model), *to = statistics_for(model);
+    if (name != "RCLSIGMA+" || !from || !to) return settled(false);
+    const auto& sums = homes.own_sums ? from->sums : to->sums;
+    return settled(use_recipe(plan_recalled_sums(site(), sums[1], sums[3])));
 }
 
 // The HP-34C puts the result of this conversion into LAST X, and all others its argument.
@@ -152,9 +160,15 @@ bool command_writer::write_function() {
     if (name == "NOP" || name.starts_with("LBL") || printer_spacing(name)) return true;
     if (has_word("DEG RAD GRD", name) && !catalog.has("SIN")) return true;
     if (name == "RND") {
-        if (displays.empty()) displays = topcat_display_states(flow, true);
+        if (displays.empty()) displays = display_states(flow);
         const int digits = fixed_digits(displays[at]);
-        return settled(digits >= 0 && use_recipe(plan_rounding(site(), digits)));
+        if (digits < 0)
+            return refuse(format_text(
+                "Step %d rounds to a format that is no FIX, or to different numbers of digits.",
+                step()));
+        notes.push_back(
+            format_text("Step %d rounds to FIX %d, whatever the display shows.", step(), digits));
+        return settled(use_recipe(plan_rounding(site(), digits)));
     }
     if (settled(use_recipe(plan_arithmetic(site(), name))); made.recipe) {
         if (name == "DECIMALTOOCTAL")

@@ -79,8 +79,10 @@ bool command_writer::write_clearing() {
 bool command_writer::write_counter() {
     const bool selected = has_word("ISZ(I) DSZ(I)", name) && command->selected >= 0;
     const bool classic = name == "DSZ:SKIP2";
-    if (!selected && !classic && !has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name)) return false;
     const bool up = name[0] == 'I', at_zero = name[2] == 'Z';
+    if (has_word("ISZ(I) DSZ(I)", name) && !selected && !catalog.has(name))
+        return settled(use_recipe(plan_counter(site(), {.up = up, .selected = true})));
+    if (!selected && !classic && !has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name)) return false;
     const int home = homes.map[selected ? command->selected : classic ? 8 : homes.source_selector];
     const std::string operand = homes.target_selector == 0 ? "" : "I";
     const std::string same = std::string(name.substr(0, 3)) + operand;

@@ -111,6 +111,12 @@ substitute scaled(function_writer w, std::string_view by, std::string_view over)
     return w.finish();
 }
 
+substitute exchange_selected(function_writer w) {
+    const int x = w.take(), other = w.take();
+    w.add("STO", x).add("CLX RCL(I)").add("STO", other).put(x).add("STO(I)").put(other);
+    return finished(w.sequence());
+}
+
 // An HP-55's pair of units: it has one key that multiplies, "in→mm", and one that divides, "in←mm".
 struct unit_pair {
     std::string_view units[2], factor;
@@ -241,6 +247,7 @@ substitute plan_arithmetic(const substitute_site& site, std::string_view name) {
     if (name == "D->R") return scaled(w, "PI", "1 8 0");
     if (name == "D<-R") return scaled(w, "1 8 0", "PI");
     if (has_word("% %T DELTA%", name)) return percentage(w, name);
+    if (name == "X<>(I)") return exchange_selected(w);
     if (name == "OCTALTODECIMAL") return octal(w, 8, 10);
     if (name == "DECIMALTOOCTAL") return octal(w, 10, 8);
     if (name == "RUP") return finished(plain.add("RDOWN RDOWN RDOWN"));

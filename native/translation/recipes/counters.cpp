@@ -19,7 +19,7 @@ substitute plan_counter(const substitute_site& site, const counter_rule& rule) {
     using namespace register_access;
     substitute_site inner = site;
     const uint32_t counts = rule.up ? store_plus : store_minus;
-    const bool directly = can_address(site.target, counts | recall, rule.counter);
+    const bool directly = !rule.selected && can_address(site.target, counts | recall, rule.counter);
     const int work = directly ? rule.counter : inner.free.take(store | recall | counts);
     const bool plain = rule.whole && rule.end < 0;
     const int x = inner.free.take(), y = plain ? -1 : inner.free.take();
@@ -51,10 +51,20 @@ substitute plan_counter(const substitute_site& site, const counter_rule& rule) {
         ask("X>Y?", leave);
         made.mark(count);
     }
-    if (!directly) made.add("CLX").add("RCL", rule.counter).add("STO", work);
+    const auto move = [&](const char* operation) {
+        if (rule.selected)
+            made.add(std::string(operation) + "(I)");
+        else
+            made.add(operation, rule.counter);
+    };
+    if (!directly) {
+        made.add("CLX");
+        move("RCL");
+        made.add("STO", work);
+    }
     made.add("CLX").add(keys(rule.step)).add(rule.up ? "STO+" : "STO-", work);
     made.add("CLX").add("RCL", work);
-    if (!directly) made.add("STO", rule.counter);
+    if (!directly) move("STO");
     const auto restore = [&] {
         if (!plain) made.add("X<>Y CLX").add("RCL", y).add("X<>Y");
         made.add("CLX").add("RCL", x);

@@ -12,6 +12,7 @@ struct counter_rule {
     int end = -1;
     // As the HP-65 counts: it leaves what is below 1 or above 1E10 alone, but not zero.
     bool classic = false;
+    bool selected = false;  // the counter is the register that I selects
 };
 substitute plan_counter(const substitute_site& site, const counter_rule& rule);
 

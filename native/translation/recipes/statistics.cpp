@@ -81,6 +81,13 @@ substitute plan_statistic_stack(const substitute_site& site, std::string_view so
     return rebuild_stack(site, from, to, target_name);
 }
 
+substitute plan_recalled_sums(const substitute_site& site, int x, int y) {
+    const bool replaces = statistic_effect(site.source_model, "RCLSIGMA+").kept_from == 2;
+    command_sequence made(site.target);
+    made.add(replaces ? "FRAC RDOWN RDOWN" : "X<>Y X<>Y");  // FRAC leaves X in LAST X
+    return finished(made.add("RCL", y).add("RCL", x));
+}
+
 substitute plan_clear_sums(const substitute_site& site) {
     const bool clears = clears_stack(site.source_model);
     command_sequence made(site.target);

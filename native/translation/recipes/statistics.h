@@ -16,5 +16,8 @@ stack_effect statistic_effect(std::string_view model, std::string_view name);
 substitute plan_statistic_stack(const substitute_site& site, std::string_view source_name,
                                 std::string_view target_name);
 
+// RCLSIGMA+ from the registers that have the sums of x and of y.
+substitute plan_recalled_sums(const substitute_site& site, int x, int y);
+
 // CLSIGMA, which clears the stack, too, on some models. The sums are those of the target.
 substitute plan_clear_sums(const substitute_site& site);
