@@ -367,13 +367,15 @@ private:
         if (!parts) return std::nullopt;
         const auto& [listed, mnemonic] = *parts;
         const auto encoded = encode(mnemonic);
+        constexpr size_t longest_shown = 40;
+        const std::string written = printable(cut_at_character(mnemonic, longest_shown));
         if (!encoded) {
             message_ = format_text("Line %d: unrecognized HP-41 mnemonic %s. Used bytes %s.", line_,
-                                   std::string(mnemonic).c_str(), shown(listed).c_str());
+                                   written.c_str(), shown(listed).c_str());
         } else if (*encoded != listed) {
-            message_ = format_text(
-                "Line %d: listing has HP-41 bytes %s, but the mnemonic %s encodes %s.", line_,
-                shown(listed).c_str(), std::string(mnemonic).c_str(), shown(*encoded).c_str());
+            message_ =
+                format_text("Line %d: listing has HP-41 bytes %s, but the mnemonic %s encodes %s.",
+                            line_, shown(listed).c_str(), written.c_str(), shown(*encoded).c_str());
             refused = refused_ = true;
         }
         return listed;
