@@ -33,7 +33,6 @@ void sim_record_fetch(sim_handle& sim, bool first, int bank, int address, int wo
     if (first) {
         entry = {};
         entry.serial = sim.cycle_count;
-        entry.rom_generation = record.rom_changes;
         entry.address = static_cast<uint32_t>(address);
         entry.bank = static_cast<uint8_t>(bank);
         record.in_flight = true;

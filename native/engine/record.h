@@ -14,7 +14,6 @@ enum flow_note : uint32_t { note_none, note_call, note_return, note_stack_edited
 
 struct record_entry {
     uint64_t serial = 0;  // cycle_count at the fetch, or when the mark was made
-    uint64_t rom_generation = 0;
     uint32_t address = 0;
     uint8_t bank = 0;
     uint16_t words[2] = {};

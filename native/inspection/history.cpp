@@ -59,17 +59,6 @@ std::vector<std::string> qd_debug_history(sim_handle& sim, qd_debug_ring which) 
     return lines;
 }
 
-std::optional<int> qd_debug_history_address(sim_handle& sim, qd_debug_ring which, int line) {
-    const record_ring& ring = ring_of(sim, which);
-    if (sim.running || line < 0 || static_cast<uint32_t>(line) >= ring.count) return std::nullopt;
-    const record_entry& entry = ring.newest(static_cast<uint32_t>(line));
-    const auto address = static_cast<int>(entry.address);
-    const bool there = !entry.message && entry.rom_generation == sim.record->rom_changes &&
-                       sim_effective_rom_bank(sim, address) == entry.bank &&
-                       sim_read_rom(sim, entry.bank, address) == int{entry.words[0]};
-    return there ? std::optional(address) : std::nullopt;
-}
-
 int qd_debug_return_address(sim_handle& sim, int level) {
     if (qd_capricorn(sim)) return capricorn_return_address(sim, level);
     const chip& cpu = *sim.chips.front();

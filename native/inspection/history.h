@@ -1,7 +1,6 @@
 // What the processor did: its last instructions, its calls and returns, and where its time went.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -11,8 +10,6 @@ enum class qd_debug_ring { instructions, transfers };
 
 // The newest first. Recording begins when the debugger is opened.
 std::vector<std::string> qd_debug_history(sim_handle&, qd_debug_ring);
-// The address of a line while the machine stands still, if its ROM is still what it was.
-std::optional<int> qd_debug_history_address(sim_handle&, qd_debug_ring, int line);
 
 // Where the processor returns to: level 0 from this subroutine, the others from those around it.
 int qd_debug_return_address(sim_handle&, int level);

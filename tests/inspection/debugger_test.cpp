@@ -129,9 +129,6 @@ TEST_F(Debugger, GoesOverCallsAndOutOfThem) {
     EXPECT_TRUE(transfers.front().starts_with("1#0401  return → 1#0303  cycle ")) << transfers[0];
     const auto done = qd_debug_history(m.sim(), qd_debug_ring::instructions);
     EXPECT_TRUE(done[1].starts_with("1#0400  22E  cycle ")) << done[1];
-    EXPECT_EQ(qd_debug_history_address(m.sim(), qd_debug_ring::instructions, 1), 0x400);
-    rom(0x400, {0x3E0});
-    EXPECT_FALSE(qd_debug_history_address(m.sim(), qd_debug_ring::instructions, 1));
 }
 
 TEST_F(Debugger, KeepsBreakpointsWhenModulesChange) {
