@@ -129,7 +129,6 @@ CardLibraryWindow::CardLibraryWindow(ToolHost& owner)
     connect(allModels, &QCheckBox::toggled, this, &CardLibraryWindow::calculatorReplaced);
     connect(cards->selectionModel(), &QItemSelectionModel::currentChanged, this,
             &CardLibraryWindow::select);
-    connect(cards, &QTreeView::activated, loadButton, &QPushButton::click);
     connect(showButton, &QPushButton::clicked, this, &CardLibraryWindow::showSelected);
     connect(loadButton, &QPushButton::clicked, this, &CardLibraryWindow::loadSelected);
 }
@@ -202,6 +201,14 @@ void CardLibraryWindow::describe() {
 void CardLibraryWindow::resizeEvent(QResizeEvent* event) {
     ToolWindow::resizeEvent(event);
     updatePreview();
+}
+
+// Whatever was in the way of the card may be gone when the user comes back to it.
+void CardLibraryWindow::changeEvent(QEvent* event) {
+    ToolWindow::changeEvent(event);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow() && !loadButton->isEnabled() &&
+        table->at(cards->currentIndex()))
+        settled.start();
 }
 
 void CardLibraryWindow::updatePreview() {

@@ -244,6 +244,14 @@ TEST_F(Collection, IsReadByItsCalculators) {
         EXPECT_EQ(shown(), "0000005");
         EXPECT_EQ(qd_card_band(*app)->title, "Title");
         EXPECT_FALSE(qd_card_writable(*app));
+        qd_card_entry other = library.entries[0];
+        other.labels[0] = "new";
+        qd_card_sync_labels(*app, other);
+        EXPECT_EQ(qd_card_band(*app)->labels[0], "new");
+        other.id = "another card";
+        other.labels[0] = "old";
+        qd_card_sync_labels(*app, other);
+        EXPECT_EQ(qd_card_band(*app)->labels[0], "new");
 
         ASSERT_TRUE(qd_card_show(*app, library, library.entries[0], message));
         EXPECT_EQ(

@@ -15,6 +15,7 @@
 #include "cards/hp41_dump.h"
 #include "cards/hp41_reader.h"
 #include "core/app.h"
+#include "core/display_text.h"
 #include "engine/memory.h"
 #include "engine/modules.h"
 #include "programs/hp41/files.h"
@@ -38,18 +39,39 @@ struct Hp41Cards : testing::Test {
     sim_handle& sim() { return *app.machine.sim; }
 
     void open(const std::string& model, int size, bool with_reader) {
-        const temporary_file file(minimal_definition(minimal_platform_named("coconut"), model));
+        std::string definition = minimal_definition(minimal_platform_named("coconut"), model);
+        const size_t begin = definition.find("count='1'"), end = definition.find("</chargen>");
+        // R, D, Y, O, F, 0 and 2, each with segments of its own.
+        definition.replace(begin, end - begin,
+                           "count='2'><char id='18'>ab</char><char id='4'>ac</char>"
+                           "<char id='25'>ad</char><char id='15'>ae</char><char id='6'>af</char>"
+                           "<char id='48'>bc</char><char id='50'>bd</char>");
+        const temporary_file file(definition);
         ASSERT_TRUE(machine_open(app.machine, file.path, message)) << message;
         const hp41_ram_image ram = fresh_hp41(size);
         for (int address = 0; address < 0x200; ++address)
             if (ram.has(address)) sim_write_ram(sim(), address, ram[address]);
         sim_create_page(sim(), 0, 0, false, nullptr);
-        // C=0 LDI FC PFAD=C; WRITE 3, read; WRITE 7, motor; then C=DATA, WRITE 9, ?FI=1, and back
-        // to C=DATA while the card is inside; POWOFF
+        constexpr int program[] = {
+            0x04E,         // 00 C=0   W       wakes with a card in the reader
+            0x130, 0x0FC,  // 01 LDI   0FC
+            0x3F0,         // 03 PFAD=C
+            0x168, 0x32C,  // 04 is it written already?
+            0x05F,         // 06 GOC 11
+            0x2DC, 0x150,  // 07 PT=13, LC 5   words of a data track
+            0x068, 0x1E8,  // 09 writing, motor
+            0x2F0,         // 0B DATA=C
+            0x268, 0x32C,  // 0C is it still inside?
+            0x3EF,         // 0E GOC 0B
+            0x060, 0x000,  // 0F POWOFF
+            0x0E8, 0x1E8,  // 11 reading, motor
+            0x038,         // 13 C=DATA
+            0x268, 0x32C,  // 14 is it still inside?
+            0x3EF,         // 16 GOC 13
+            0x060, 0x000,  // 17 POWOFF
+        };
         int address = 0;
-        for (const int word :
-             {0x04E, 0x130, 0x0FC, 0x3F0, 0x0E8, 0x1E8, 0x038, 0x268, 0x32C, 0x3EF, 0x060, 0x000})
-            sim_write_rom(sim(), 0, address++, word);
+        for (const int word : program) sim_write_rom(sim(), 0, address++, word);
         set_registers(*sim().chips.front(), "awake=0");
         if (!with_reader) return;
         written_module reader{.title = "CARD READER", .hardware = hardware_card_reader};
@@ -107,6 +129,21 @@ TEST_F(Hp41Cards, AreDumpsOfPrograms) {
     std::ofstream(folder + "none.raw") << "\x90";
     EXPECT_FALSE(qd_card41_read(app, folder + "none.raw", message));
     EXPECT_EQ(message, "This file holds no HP-41 program. Only program cards can be read.");
+}
+
+TEST_F(Hp41Cards, AreAskedForOnTheDisplay) {
+    open("41cx", 30, true);
+    set_registers(*sim_find_chip(sim(), "Coconut LCD"), "enable=1 a=2490020F6002 b=101233200233");
+    translation_report report;
+    EXPECT_EQ(qd_hp41_card_read_track(app, track(track_kind::program_1), report),
+              track_read::wants_more);
+    EXPECT_EQ(report.message, "Insert card side 2 of 2.") << qd_display_text(app);
+    ASSERT_TRUE(qd_hp41_wants_blank_track(app));
+    EXPECT_TRUE(qd_hp41_data_track(app, folder + "new", true, message)) << message;
+    EXPECT_EQ(message, "Data track recorded. RDY 02 OF 02");
+    const auto written = qd_magcard_read(folder + "new");
+    ASSERT_TRUE(written);
+    EXPECT_EQ(kind_of(written->side), track_kind::hp41_data);
 }
 
 // The reader's result, made up here, under the name of its card.
