@@ -34,16 +34,16 @@ constexpr Spelling spellings[] = {
     {"→", "->"}, {"←", "<-"}, {"≠", "!="}, {"≤", "<="}, {"≥", ">="},
     {"Σ", "SIGMA"}, {"π", "PI"}, {"∆", "DELTA"}, {"Δ", "DELTA"},
     {"²", "^2"}, {"ˣ", "^X"}, {"⁻¹", "^-1"}, {"¹", "1"}, {"•", "."},
-    {"\u2009", " "}, {"\u00A0", " "}, {"°", ""}, {"₀", "0"}, {"ⱼ", "J"},
+    {"\u2009", " "}, {"\u00A0", " "}, {"°", ""}, {"₀", "0"}, {"ⱼ", "J"}, {"∫", "INTEGRATE "},
 };
 
 // A name, and what else is written for it, in capitals and without blanks.
 constexpr Spelling aliases[] = {
-    {"LASTX", "LASTX LSTX"}, {"1/X", "1/X INV"}, {"PSE", "PAUSE PSE"}, {"ENTER", "ENTER^ ENT"},
+    {"LASTX", "LASTX LSTX"}, {"1/X", "1/X INV"}, {"PSE", "PAUSE PSE"}, {"ENTER", "ENTER^ ENT ENT^"},
     {"Rv", "RD RDN ROLL RV RDOWN"}, {"R^", "RUP"}, {"ASIN", "SIN-1 SIN^-1"},
     {"ACOS", "COS-1 COS^-1"}, {"ATAN", "TAN-1 TAN^-1"}, {"SQRT", "SQRTX"},
     {"CLSIGMA", "CLSIGMA CLEARSIGMA CLS"}, {"CLREG", "CLREG CLEARREG CLRREG CLRG"},
-    {"CLSTK", "CLSTK CLEARSTACK CLST"}, {"CL FIN", "CLFIN"}, {"EEX", "EEX"}, {"FACT", "N! X!"},
+    {"CLSTK", "CLSTK CLEARSTACK CLEARSTK CLST"}, {"CL FIN", "CLFIN CLEARFIN"}, {"EEX", "EEX"}, {"FACT", "N! X!"},
     {"FRAC", "FRAC FRC"}, {"INT", "INTG INTGR"}, {"GRAD", "GRD"}, {"D->R", "D-R ->RAD"},
     {"R->D", "R-D ->DEG"}, {"->R", "P-R P->R"}, {"->P", "R-P R->P"},
     {"->H.MS", "HMS ->HMS H->H.MS"}, {"->H", "HR HMS-> H.MS->H"}, {"H.MS+", "HMS+"},
@@ -51,7 +51,8 @@ constexpr Spelling aliases[] = {
     {"STD DEV", "SDEV STDDEV S"}, {"WEIGHTED MEAN", "MEANW"}, {"DELTADAYS", "DELTADYS"},
     {"DELTA%", "%CH"}, {"PRT X", "PRINTX PRTX"}, {"PRT REG", "PRINTREG PRTREG"},
     {"PRT STK", "PRINTSTACK PRTSTK"}, {"PRT SIGMA", "PRINTSIGMA PRTSIGMA"},
-    {"HYP ASIN", "HYP-1SIN"}, {"HYP ACOS", "HYP-1COS"}, {"HYP ATAN", "HYP-1TAN"},
+    {"HYP ASIN", "HYP-1SIN HYP^-1SIN"}, {"HYP ACOS", "HYP-1COS HYP^-1COS"},
+    {"HYP ATAN", "HYP-1TAN HYP^-1TAN"},
     {"X!=Y?", "X#Y? X<>Y?"}, {"X!=0?", "X#0? X<>0? X<>0 X#0"}, {"XHAT, R", "XHAT,R"},
     {"YHAT, R", "YHAT,R"}, {"LIN EST, R", "LINEST,R"}, {"DISP ->", "DISPLAY-> DISP->"},
     {"DISP <-", "DISP<-"}, {"BOND PRICE", "BONDPRICE"}, {"BOND YTM", "BONDYTM"},
@@ -61,11 +62,26 @@ constexpr Spelling aliases[] = {
     {"DBL DIV", "DBLDIV"},
 };
 
+// The same for what only some models call so.
+constexpr Spelling further_aliases[] = {
+    {"DSZ I", "DSZ"}, {"ISZ I", "ISZ"}, {"DSE", "DSEI"}, {"ISG", "ISGI"}, {"STO I", "STI"},
+    {"RCL I", "RCI"}, {"RCL SIGMA+", "RCLSIGMA"}, {"RCLSIGMA", "RCLSIGMA+"}, {"->H", "H.MS->"},
+    {"SPACE", "SPC"}, {"PRT X", "PRX"}, {"PRT REG", "PREG"}, {"PRT STK", "PRST PRINTSTK"},
+    {"MRG", "MERGE"}, {"WDTA", "W/DATA"}, {"*", "X"}, {"Y^X", "YX"}, {"E^X", "EX"},
+    {"10^X", "10X"}, {"X^2", "X2"}, {"L.R.", "LR"}, {"LIN EST, R", "YHAT,R"},
+    {"RAN#", "RAN"}, {"STO RAN#", "STORAN"}, {"RCL RAN#", "RCLRAN"}, {"12*", "12X"},
+    {"CF 0", "CFO"}, {"WEIGHTED MEAN", "MEAN,W"},
+    {"BEG", "BEGIN"}, {"BOND PRICE", "PRICE"}, {"BOND YTM", "YTM"}, {"DEPR SL", "SL"},
+    {"DEPR SOYD", "SOYD"}, {"DEPR DB", "DB"}, {"1'S COMP", "1'S"}, {"2'S COMP", "2'S"},
+    {"UNSIGN", "UNSGN"}, {"DBL MULT", "DBL*"}, {"DBL DIV", "DBL/"},
+};
+
 constexpr std::string_view tests[] = {"X!=0", "X>0",  "X<0", "X>=0", "X<=0",
                                       "X=Y",  "X!=Y", "X>Y", "X<Y",  "X>=Y"};
 
 // Instructions with an operand.
 constexpr Spelling operands[] = {
+    {"ST +", "STO +"}, {"ST -", "STO -"}, {"ST *", "STO *"}, {"ST /", "STO /"},
     {"ST+", "STO +"}, {"ST-", "STO -"}, {"ST*", "STO *"}, {"ST/", "STO /"},
     {"DSZ", "DSZ"}, {"ISZ", "ISZ"}, {"GOTO", "GTO"}, {"LBL", "LBL"}, {"GTO", "GTO"}, {"GSB", "GSB"},
     {"XEQ", "XEQ"}, {"STO", "STO"}, {"RCL", "RCL"}, {"FIX", "FIX"}, {"SCI", "SCI"}, {"ENG", "ENG"},
@@ -187,6 +203,24 @@ std::optional<std::string> qd_listing_name(std::string_view model, std::string_v
     const bool financial = model == "38e" || model == "38c";
     if (financial && equal_ignoring_case(mnemonic, "f INT")) return "SIMPLE INTEREST";
     return qd_listing_ascii_name(mnemonic);
+}
+
+std::vector<std::string> qd_listing_further_names(std::string_view name) {
+    std::vector<std::string> found;
+    const std::string compact = upper_case(without_blanks(name));
+    found.push_back(compact);
+    for (const auto& alias : further_aliases)
+        if (has_word(alias.read, compact)) found.emplace_back(alias.written);
+    if (name.ends_with("(i)")) found.push_back(std::string(name.substr(0, name.size() - 3)) + "i");
+    if (const size_t times = name.find(" X "); times != name.npos)
+        found.push_back(std::string(name).replace(times, 3, " * "));
+    // "LBL f a"
+    const bool branch =
+        name.starts_with("LBL F") || name.starts_with("GTO F") || name.starts_with("GSB F");
+    if (branch && compact.size() == 5 && compact[4] >= 'A' && compact[4] <= 'E')
+        found.push_back(compact.substr(0, 3) + " " + static_cast<char>(compact[4] | 0x20));
+    if (auto test = test_name("TEST" + compact)) found.push_back(*test);
+    return found;
 }
 
 std::optional<std::string> qd_listing_hp41_name(std::string_view text, bool to_file) {

@@ -129,11 +129,18 @@ const std::vector<size_t>& RowMatcher::named(std::string_view mnemonic) const {
     static const std::vector<size_t> none;
     const auto plain = qd_listing_name(model_, mnemonic);
     if (!plain) return none;
-    const std::string name = without_zeros(*plain);
     const auto& names = names_[shift_];
-    if (const auto found = names.exact.find(name); found != names.exact.end()) return found->second;
-    const auto found = names.any_case.find(upper_case(name));
-    return found == names.any_case.end() ? none : found->second;
+    const auto find = [&](const std::string& name) -> const std::vector<size_t>& {
+        if (const auto exact = names.exact.find(name); exact != names.exact.end())
+            return exact->second;
+        const auto found = names.any_case.find(upper_case(name));
+        return found == names.any_case.end() ? none : found->second;
+    };
+    const std::string name = without_zeros(*plain);
+    if (const auto& found = find(name); !found.empty()) return found;
+    for (const std::string& further : qd_listing_further_names(name))
+        if (const auto& found = find(further); !found.empty()) return found;
+    return none;
 }
 
 int RowMatcher::match_code(const Field* first, const Field* end) const {

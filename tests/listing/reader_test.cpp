@@ -106,6 +106,13 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"15c", "LBL A\nSIN\n42 21 11\nsto 01\n12: SIN", "Line 5: expected step 5, found 12."},
         {"15c", "Step  Keys\n----\n1 LBL A\n2 SIN", "15c: 1[LBL A|42 21 11] 2[SIN|23]"},
         {"67", "LBL a\nLBL A\nlbl b", "67: [LBL a|32 25 11] [LBL A|31 25 11] [LBL b|32 25 12]"},
+        // As the manuals of these models write them.
+        {"67", "LBL f a\nRCL (i)\nx\nST I\nDSZ\nSTO x 1",
+         "67: [LBL a|32 25 11] [RCL i|34 24] [*|71] [STO I|35 33] [DSZ I|31 33] [STO * 1|33 71 "
+         "01]"},
+        {"15c", "RAN #\nx<0\nŷ,r\n∫ A",
+         "15c: [RAN#|42 36] [TEST 2 (X<0?)|43 30 2] [LIN EST, R|42 48] [INTEGRATE A|42 20 11]"},
+        {"34c", "ISG I\nDSE", "34c: [ISG|15 24] [DSE|15 23]"},
         {"16c", "GSB b\n43 22 11", "16c: [GSB B|21 b] [LBL A|43 22 A]"},
         {"25", "GTO 12",
          "Line 1: GTO 12 can target an absolute step. Keep the original step numbers."},
