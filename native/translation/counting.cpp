@@ -50,10 +50,12 @@ counter_value without(const counter_value& value, int number) {
 
 class follower {
 public:
-    explicit follower(const program_flow& program)
+    follower(const program_flow& program, int chosen)
         : flow(program),
+          direct(chosen >= 0),
           in_r0(selects_through_r0(program.model)),
-          counter(in_r0                   ? 0
+          counter(direct                  ? chosen
+                  : in_r0                 ? 0
                   : program.model == "65" ? 8
                                           : register_index::i),
           before(program.size()),
@@ -124,6 +126,7 @@ private:
     }
 
     bool counts(std::string_view name) const {
+        if (direct) return counted_register(name) == counter;
         return has_word(in_r0 ? "ISZ DSZ" : "ISZI DSZI ISGI DSEI DSZ:SKIP2", name);
     }
 
@@ -152,11 +155,12 @@ private:
         const std::string& name = flow[i].name;
         const register_command on = numbered_operand(name);
         if (name == "CLREG") return exactly(0);
+        if (direct && statistics_command(name)) return ANYTHING;
         if (name == "P<>S") return in_r0 ? ANYTHING : now;
         if (on.index != counter || on.operation.starts_with("RCL")) {
             // What (I) stores can be the register itself.
             const bool selected = name.find("(I)") != name.npos && !name.starts_with("RCL");
-            const bool itself = in_r0 ? now.low <= 0 : now.high >= 20;
+            const bool itself = direct || (in_r0 ? now.low <= 0 : now.high >= 20);
             return selected && (!now.known() || itself) ? ANYTHING : now;
         }
         const auto number = on.operation == "STO" ? literal_before(i) : std::nullopt;
@@ -191,6 +195,7 @@ private:
     }
 
     const program_flow& flow;
+    bool direct;  // a numbered register of the HP-15C
     bool in_r0;
     int counter;  // the register that counts
     std::vector<counter_value> before;
@@ -201,4 +206,6 @@ private:
 
 }  // namespace
 
-std::vector<counter_value> counter_values(const program_flow& flow) { return follower(flow).run(); }
+std::vector<counter_value> counter_values(const program_flow& flow, int counter) {
+    return follower(flow, counter).run();
+}

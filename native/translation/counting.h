@@ -18,5 +18,5 @@ struct counter_value {
 };
 constexpr int counter_limit = 99999;  // beyond this nothing is known
 
-// Before each command.
-std::vector<counter_value> counter_values(const program_flow& flow);
+// Before each command. The HP-15C counts in any register, so there it can be asked for another.
+std::vector<counter_value> counter_values(const program_flow& flow, int counter = -1);

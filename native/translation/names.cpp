@@ -244,6 +244,12 @@ register_command numbered_operand(std::string_view name) {
     return {std::string(name.substr(0, position)), index};
 }
 
+int counted_register(std::string_view name) {
+    if (!name.starts_with("ISG") && !name.starts_with("DSE")) return -1;
+    const int index = numbered_operand("STO" + std::string(name.substr(3))).index;
+    return index < register_index::letters ? index : -1;
+}
+
 std::string register_name(int index) {
     if (index >= register_index::further) return ":" + std::to_string(index);
     if (index >= register_index::secondary)

@@ -37,6 +37,9 @@ struct register_command {
 };
 register_command numbered_operand(std::string_view name);
 
+// The register of "ISG4" or "DSE.3"; -1 for all that counts elsewhere.
+int counted_register(std::string_view name);
+
 std::string register_name(int index);  // "4", ".4", "A", "I"; "S4" for the secondary ones
 std::string direct_command(std::string_view operation, int index);
 

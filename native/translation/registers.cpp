@@ -56,6 +56,8 @@ register_usage inspect_registers(const program_flow& flow) {
             note_access(usage, on.index,
                         access ? access : register_access::store | register_access::recall);
         }
+        if (const int index = counted_register(name); index >= 0)
+            note_access(usage, index, register_access::store | register_access::recall);
         const bool counter = has_word("ISZ DSZ ISZI DSZI ISZ(I) DSZ(I) ISGI DSEI DSZ:SKIP2", name);
         const bool in_r0 = name == "ISZ" || name == "DSZ";
         const bool selected = name.find("(I)") != name.npos && command.selected < 0;

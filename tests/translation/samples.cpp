@@ -77,6 +77,10 @@ const std::vector<sample> SAMPLES = {
     {"Skip into a command", "65", "LBLA STO1 2 X>Y?:SKIP2 1 SIN + R/S 3 R/S X<>Y RTN", LABELLED},
     {"Sum up to a number", "34c", "LBLA 1 EEX 3 / 1 + STOI 0 LBL1 RCLI INT + ISGI GTO1 RTN",
      LABELLED},
+    {"Powers of two", "15c",
+     "LBLA INT ABS STO2 1 STO.1 LBL3 2 STO*.1 DSE2 GTO3 RCL.1 RTN LBLB 1 . 0 0 5 STO4 0 LBL4 RCL4 "
+     "INT + ISG4 GTO4 RTN",
+     "67 97 19c 29c 34c 11c"},
     {"Mean and deviation", "11c", "LBLA SIGMA+ RTN LBLB MEAN RTN LBLC STDDEV RTN LBLD CLSIGMA RTN",
      "67 97 34c 15c"},
     {"Center of points", "67",

@@ -89,9 +89,7 @@ TEST(Translate, RefusesWithASentence) {
          "Step 3 goes on with a number that the user keys before it. No other calculator does "
          "that."},
         {"34c", "25", "LBLA E^X SOLVEB YHAT RTN LBLB RTN",
-         "The target supports 0 nested subroutine calls. The subroutine called at step 3 cannot "
-         "stand "
-         "in its place."},
+         "Target calculator does not provide f SOLVE B (step 3)."},
         {"67", "12c", "LBLA SIN COS RTN",
          "Target calculator does not provide SIN (step 2); COS (step 3)."},
         {"67", "34c", "LBLA GTO1 RTN", "GTO 1 at step 2 leads to no step of the program."},

@@ -60,6 +60,10 @@ void add_registers(builder& made) {
         }
         made.add(std::string(name) + "(I)", {hex(byte), std::string(through_selector)});
     }
+    for (int index = 0; index < register_index::letters; index++) {
+        made.add(direct_command("ISG", index), {"96", hex(hp41_register(index))});
+        made.add(direct_command("DSE", index), {"97", hex(hp41_register(index))});
+    }
     for (const char* operand : {"I", ""}) {  // R0 counts without a name
         made.add(std::string("ISG") + operand, {"96", std::string(selector_byte)});
         made.add(std::string("DSE") + operand, {"97", std::string(selector_byte)});

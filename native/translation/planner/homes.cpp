@@ -37,6 +37,9 @@ public:
         homes.target_selector = target_r0 ? 0 : register_index::i;
         if (usage.indirect) find_selected(program, flow, low_index);
         if (source_model == "65") survey_hp65_counter(flow);
+        for (const source_command& command : flow.commands)
+            if (const int index = counted_register(command.name); index >= 0)
+                counters |= bit(index);
         // What a data card brings is used, too.
         for (int i = 0; i < 32; i++)
             if (program.data_card_registers >> i & 1) usage.access[i] |= kept;
@@ -45,7 +48,9 @@ public:
 
     std::optional<register_homes> run(translation_report& report) {
         refused = &report;
-        if (!place_selector() || !place_selected() || !place_sums() || !place_others()) return {};
+        if (!place_selector() || !place_selected() || !place_sums()) return {};
+        place_counter();
+        if (!place_others()) return {};
         return homes;
     }
 
@@ -217,6 +222,16 @@ private:
         return true;
     }
 
+    // A numbered register that counts does it best in I, where the program leaves that alone.
+    void place_counter() {
+        const int home = homes.target_selector;
+        if (catalog.has("ISG0") || uses(home) || homes.taken & bit(home)) return;
+        for (int i = 0; i < register_index::letters; i++)
+            if (counters & bit(i) && !(settled & bit(i)) &&
+                can_address(catalog, usage.access[i], home))
+                return put(i, home);
+    }
+
     // What can stay stays, as people know their registers by number.
     bool place_others() {
         for (int i = 0; i < register_index::count; i++) {
@@ -248,6 +263,7 @@ private:
     const register_layout *from, *to;
     bool source_r0 = false;  // selects through it
     register_set settled = 0;
+    register_set counters = 0;   // that the HP-15C's ISG and DSE name
     register_set selected = 0;   // numbers that I can have
     bool any_selected = false;   // nobody knows them
     bool whole_counter = false;  // of the HP-65

@@ -41,6 +41,13 @@ std::optional<program_flow> fitted_flow(program_flow flow, std::string_view targ
                         "names.",
                         command.step + 1, command.text.c_str()));
     }
+    for (const source_command& command : flow.commands)
+        for (const std::string_view search : {"SOLVE", "INTEGRATE"})
+            if (command.name.starts_with(search) &&
+                !catalog_of(target_model).has(std::string(search) + "0"))
+                return refuse(report, refusal::missing_command, command.step,
+                              format_text("Target calculator does not provide %s (step %d).",
+                                          command.text.c_str(), command.step + 1));
     if (target_model.starts_with("41")) number_slots(flow);
     const int calls = facts_of(target_model)->calls;
     const bool deeper = calls > facts_of(flow.model)->calls;

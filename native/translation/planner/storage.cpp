@@ -74,23 +74,32 @@ bool command_writer::write_clearing() {
     return settled(use_recipe(finished(cleared_registers(usage))));
 }
 
+// The HP-15C counts in any register, and so does the HP-41.
 // ISZ and DSZ skip at zero, ISG and DSE beyond the end that the counter's fraction names. They do
 // the same to small whole numbers.
 bool command_writer::write_counter() {
     const bool selected = has_word("ISZ(I) DSZ(I)", name) && command->selected >= 0;
     const bool classic = name == "DSZ:SKIP2";
+    const int counted = counted_register(name);
     const bool up = name[0] == 'I', at_zero = name[2] == 'Z';
     if (has_word("ISZ(I) DSZ(I)", name) && !selected && !catalog.has(name))
         return settled(use_recipe(plan_counter(site(), {.up = up, .selected = true})));
-    if (!selected && !classic && !has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name)) return false;
-    const int home = homes.map[selected ? command->selected : classic ? 8 : homes.source_selector];
+    if (!selected && !classic && counted < 0 && !has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name))
+        return false;
+    const int home = homes.map[selected       ? command->selected
+                               : classic      ? 8
+                               : counted >= 0 ? counted
+                                              : homes.source_selector];
     const std::string operand = homes.target_selector == 0 ? "" : "I";
     const std::string same = std::string(name.substr(0, 3)) + operand;
     const bool there = !selected && home == homes.target_selector;
     if (there && use(same)) return made.skips = true;
+    if (counted >= 0 && use(direct_command(name.substr(0, 3), home))) return made.skips = true;
 
     if (values.empty()) values = counter_values(flow);
-    const counter_value value = selected ? counter_value{} : values[at];
+    const counter_value value = selected       ? counter_value{}
+                                : counted >= 0 ? counter_values(flow, counted)[at]
+                                               : values[at];
     const std::string other =
         (up ? "IS" : "DS") + std::string(at_zero ? up ? "G" : "E" : "Z") + operand;
     if (there && value.whole()) {
