@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "listing/words.h"
+#include "translation/computed.h"
 #include "translation/lift.h"
 #include "translation/models.h"
 #include "translation/names.h"
@@ -98,9 +99,7 @@ private:
     void pass_on(int i) {
         const source_command& command = flow[i];
         const counter_value now = before[i];
-        if (command.destination == selected_by_i)
-            for (int to = 0; to < flow.size(); to++)
-                if (flow[to].kind == command_kind::label) add(to, now);
+        for (const int to : selectable_labels(flow, command)) add(to, now);
         if (command.kind == command_kind::jump) return add(command.destination, now);
         if (command.kind == command_kind::call) {
             add(command.destination, now);

@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "listing/words.h"
+#include "translation/computed.h"
 
 namespace {
 
@@ -70,9 +71,7 @@ std::vector<display_state_set> display_states(const program_flow& flow) {
             } else {
                 for (const int next : successors(flow, i, false)) add(next, now);
             }
-            if (command.destination == selected_by_i)
-                for (int to = 0; to < flow.size(); to++)
-                    if (flow[to].kind == command_kind::label) add(to, now);
+            for (const int to : selectable_labels(flow, command)) add(to, now);
         }
     }
     return before;

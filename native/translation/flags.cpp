@@ -1,6 +1,7 @@
 #include "translation/flags.h"
 
 #include "listing/words.h"
+#include "translation/computed.h"
 
 namespace {
 
@@ -45,9 +46,7 @@ bool topcat_sets_flag(const program_flow& flow, int flag, bool set_at_start) {
             if (use.use == flag_use::test) return false;
             continue;
         }
-        if (command.destination == selected_by_i)
-            for (int to = 0; to < flow.size(); to++)
-                if (flow[to].kind == command_kind::label) add(to);
+        for (const int to : selectable_labels(flow, command)) add(to);
         if (command.kind == command_kind::ret && !returns) {
             returns = true;
             for (int i = 0; i < flow.size(); i++)

@@ -36,7 +36,8 @@ struct source_command {
     int skip = nowhere;         // runs instead of `next` when a test or a counter skips
     int destination = nowhere;  // of a jump or a call
 
-    int selected = -1;  // the register that it uses, where its name does not say which
+    int selected = -1;             // the register that it uses, where its name does not say which
+    int lowest = 0, highest = 99;  // what I can hold where it selects a label
 
     bool can_skip() const { return skip != nowhere; }
     bool implied() const { return width == 0; }
@@ -47,6 +48,8 @@ struct program_flow {
     std::vector<source_command> commands;
     // Without lettered labels a user can start at any label, also at those of loops.
     bool starts_at_loops = true;
+    // I selects no lettered label, as a note asks for.
+    bool only_digits_selected = false;
 
     const source_command& operator[](int index) const { return commands[index]; }
     int size() const { return static_cast<int>(commands.size()); }

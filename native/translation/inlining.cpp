@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "translation/computed.h"
 #include "translation/models.h"
 
 namespace {
@@ -36,10 +37,8 @@ std::vector<int> call_depths(const program_flow& flow, int limit) {
         if (command.kind == command_kind::ret && depth == 0) add(command.next, 0);
         if (command.kind == command_kind::ret) continue;
         for (const int next : successors(flow, i, false)) add(next, depth);
-        if (command.destination == selected_by_i)
-            for (int to = 0; to < flow.size(); to++)
-                if (flow[to].kind == command_kind::label)
-                    add(to, depth + (command.kind == command_kind::call));
+        for (const int to : selectable_labels(flow, command))
+            add(to, depth + (command.kind == command_kind::call));
     }
     return depths;
 }

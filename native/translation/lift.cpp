@@ -1,6 +1,7 @@
 #include "translation/lift.h"
 
 #include "listing/words.h"
+#include "translation/computed.h"
 #include "translation/models.h"
 #include "translation/names.h"
 
@@ -79,9 +80,7 @@ std::vector<unsigned> entry_states(const program_flow& flow) {
             } else {
                 for (const int next : successors(flow, i, true)) add(next, after);
             }
-            if (command.destination == selected_by_i)
-                for (int to = 0; to < flow.size(); to++)
-                    if (flow[to].kind == command_kind::label) add(to, after);
+            for (const int to : selectable_labels(flow, command)) add(to, after);
         }
     }
     return before;

@@ -278,6 +278,7 @@ int machine::selected_by_i(bool for_label) {
     const bool topcat = name == "67" || name == "97";
     if (for_label) {
         if (n < 0) return -1;
+        selected_letter |= n >= 10;
         if (row->lettered_labels == 20) return n < 10 ? n : n < 20 ? n + 10 : n < 25 ? n - 10 : -1;
         return n < 20 ? n : -1;
     }

@@ -98,6 +98,7 @@ struct places {
     bool ends_differ = false, loops_differ = false;
     bool low_index = false, whole_counters = false;
     bool banks_move = true;          // unless the target has them
+    bool only_digits = false;        // are labels that I selects
     bool clear_first = false;        // as a note asks for
     bool only_touched = false;       // what no path reaches is left out
     std::vector<std::string> steps;  // by whose numbers the source can be started, too
@@ -180,10 +181,13 @@ private:
             // Beyond R.9 models select different registers.
             if (at.low_index && source.selected_beyond_r9())
                 return {event_kind::unsupported, {}, "selects what it may not"};
+            if (at.only_digits && source.selected_letter)
+                return {event_kind::unsupported, {}, "selects a label that it may not"};
             if (std::any_of(source.selected.begin() + 20, source.selected.end(),
                             [](bool used) { return used; }))
                 return {event_kind::unsupported, {}, "selects what no other model has"};
-            if (a.kind == event_kind::error && a.why == "no such register") return a;
+            // Nor can the target find the same where the source finds nothing.
+            if (a.kind == event_kind::error && a.why.starts_with("no such")) return a;
             const event b = target.run(20 * proof_patience);
             // No translation can know what a user puts into I.
             if (b.kind == event_kind::error && b.why == "no such register") return b;
@@ -302,7 +306,8 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     at.only_touched = source.model == "65";
     at.banks_move = translation.model != "67" && translation.model != "97";
     at.clear_first = translation.warning.find("press CLX") != std::string::npos;
-    at.low_index = translation.warning.find("only.") != std::string::npos;
+    at.low_index = translation.warning.find("select R") != std::string::npos;
+    at.only_digits = translation.warning.find("select labels") != std::string::npos;
     at.whole_counters = translation.warning.find("whole numbers") != std::string::npos;
     at.ends_differ = translation.warning.find("after the program ends") != std::string::npos;
     at.loops_differ = translation.warning.find("Start the program at") != std::string::npos;
@@ -364,7 +369,8 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
 proof prove_same(const qd_program& source, const hp41_program& translation, unsigned seed) {
     places at;
     at.only_touched = source.model == "65";
-    at.low_index = translation.notes.find("only.") != std::string::npos;
+    at.low_index = translation.notes.find("select R") != std::string::npos;
+    at.only_digits = translation.notes.find("select labels") != std::string::npos;
     at.whole_counters = translation.notes.find("whole numbers.") != std::string::npos;
     at.ends_differ = translation.notes.find("after the program ends") != std::string::npos;
     at.loops_differ = translation.notes.find("Start the program at") != std::string::npos;

@@ -35,6 +35,7 @@ public:
         ends &= plan.natural_end == nowhere || ends_alike(flow, plan.runs, plan.natural_end, model);
         if (!ends)
             notes.emplace_back("Pressing R/S after the program ends can start it from the top.");
+        if (flow.only_digits_selected) notes.emplace_back("I may select labels 0 to 9 only.");
         auto homes = find_homes(source, flow, model, register_limit, options.low_index, report);
         if (homes && !homes->note.empty()) notes.push_back(homes->note);
         if (!homes || !check_branches() || !write_commands(*homes)) return {};
@@ -101,6 +102,10 @@ private:
                      flow[command.destination].implied() && flow[command.destination].name == "R/S")
                 refuse(report, refusal::paths, command.step,
                        format_text("%s at step %d calls what lies behind the program.",
+                                   command.text.c_str(), command.step + 1));
+            else if (command.destination == selected_by_i && !catalog_of(model).has(command.name))
+                refuse(report, refusal::missing_command, command.step,
+                       format_text("Target calculator does not provide %s (step %d).",
                                    command.text.c_str(), command.step + 1));
             else if (command.kind == command_kind::call && facts.calls == 0)
                 refuse(report, refusal::missing_command, command.step,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "translation/computed.h"
 #include "translation/lift.h"
 #include "translation/models.h"
 #include "translation/names.h"
@@ -24,14 +25,12 @@ std::vector<bool> follow(const program_flow& flow, std::vector<int> open, bool c
         const source_command& command = flow[index];
         if (command.kind == command_kind::call && command.destination >= 0)
             routines.insert(command.destination);
-        if (command.destination == selected_by_i)
-            for (int i = 0; i < flow.size(); i++) {
-                if (flow[i].kind != command_kind::label) continue;
-                if (command.kind == command_kind::call)
-                    routines.insert(i);
-                else
-                    add(i);
-            }
+        for (const int label : selectable_labels(flow, command)) {
+            if (command.kind == command_kind::call)
+                routines.insert(label);
+            else
+                add(label);
+        }
         if (command.kind == command_kind::jump) {
             add(command.destination);
             continue;
@@ -74,6 +73,11 @@ bool wrap_shared_routines(program_flow& flow) {
         const auto found = std::find_if(crossings.begin(), crossings.end(), wrong);
         if (found == crossings.end()) return true;
         const int routine = *found;
+        // What I selects keeps its label.
+        for (const source_command& command : flow.commands) {
+            const std::vector<int> labels = selectable_labels(flow, command);
+            if (std::find(labels.begin(), labels.end(), routine) != labels.end()) return false;
+        }
         // A call would end a number that goes on here.
         if (number_entry_step(flow[routine].name) &&
             entry_states(flow)[routine] & entry_state::goes_on)

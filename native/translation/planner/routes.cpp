@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "translation/banks.h"
 #include "translation/catalog.h"
+#include "translation/computed.h"
 #include "translation/hp65/flow.h"
 #include "translation/inlining.h"
 #include "translation/models.h"
@@ -60,6 +61,7 @@ std::optional<program_flow> fitted_flow(program_flow flow, std::string_view targ
     for (const std::string_view name : {"OCTALTODECIMAL", "DECIMALTOOCTAL"})
         if (deeper && std::ranges::count(flow.commands, name, &source_command::name) > 1)
             flow = share_command(flow, name);
+    if (!settle_computed_branches(flow, target_model, report)) return {};
     if (!has_calls(flow)) return flow;
     flow = copy_shared_numbers(flow, true);
     if (calls == 0) return inline_calls(flow, report);
