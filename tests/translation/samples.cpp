@@ -86,6 +86,9 @@ const std::vector<sample> SAMPLES = {
      "LBLA INT ABS STO2 1 STO.1 LBL3 2 STO*.1 DSE2 GTO3 RCL.1 RTN LBLB 1 . 0 0 5 STO4 0 LBL4 RCL4 "
      "INT + ISG4 GTO4 RTN",
      "67 97 34c 11c"},
+    {"Registers times a number", "15c",
+     "LBLA STO0 9 STOI LBL1 RCL(I) RCL/0 STO(I) DSEI GTO1 RTN LBLB STOI RCL(I) RTN",
+     "67 97 34c 11c"},
     {"Mean and deviation", "11c", "LBLA SIGMA+ RTN LBLB MEAN RTN LBLC STDDEV RTN LBLD CLSIGMA RTN",
      "67 97 34c 15c"},
     {"Center of points", "67",

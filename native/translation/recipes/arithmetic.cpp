@@ -292,6 +292,12 @@ substitute plan_storage(const substitute_site& site, std::string_view operation,
     if (operation.starts_with("RCL")) {
         w.begin();
         const int result = w.take(store | recall | arithmetic);
+        if (result < 0) {  // but the stack can do it, too
+            w.save_t();
+            w.add("RCL", index).add(operation.substr(3));
+            w.restore_t();
+            return w.finish();
+        }
         w.add("STO", result).put(index).add("STO" + std::string(operation.substr(3)), result);
         w.put(result);
         return w.finish();
