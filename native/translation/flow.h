@@ -48,6 +48,8 @@ struct program_flow {
     std::vector<source_command> commands;
     // Without lettered labels a user can start at any label, also at those of loops.
     bool starts_at_loops = true;
+    // An HP-25 goes on with a number that the user keys where the program has digits next.
+    bool joins_keyed_numbers = true;
     // I selects no lettered label, as a note asks for.
     bool only_digits_selected = false;
 

@@ -35,8 +35,8 @@ bool perhaps_sets_lift(std::string_view name) {
 }
 
 // What a user leaves behind who may key a number, ENTER or CLX.
-unsigned from_the_keyboard(std::string_view model) {
-    return model.starts_with("25") ? any : pushes | replaces;
+unsigned from_the_keyboard(const program_flow& flow) {
+    return flow.model.starts_with("25") && flow.joins_keyed_numbers ? any : pushes | replaces;
 }
 
 }  // namespace
@@ -55,7 +55,7 @@ unsigned state_after(std::string_view name, unsigned before) {
 
 std::vector<unsigned> entry_states(const program_flow& flow) {
     std::vector<unsigned> before(flow.size());
-    for (const int entry : entries(flow)) before[entry] = from_the_keyboard(flow.model);
+    for (const int entry : entries(flow)) before[entry] = from_the_keyboard(flow);
     std::vector<int> returns;
     for (const source_command& command : flow.commands)
         if (command.kind == command_kind::call) returns.push_back(command.next);
@@ -72,9 +72,10 @@ std::vector<unsigned> entry_states(const program_flow& flow) {
             const unsigned after = state_after(command.name, before[i]);
             if (command.kind == command_kind::ret) {
                 for (const int point : returns) add(point, after);
-                add(command.next, from_the_keyboard(flow.model));
+                add(command.next, from_the_keyboard(flow));
             } else if (command.kind == command_kind::stop) {
-                add(command.next, from_the_keyboard(flow.model));
+                const unsigned own = flow.model.starts_with("25") ? before[i] & goes_on : 0;
+                add(command.next, from_the_keyboard(flow) | own);
             } else if (command.kind == command_kind::call && command.destination >= 0) {
                 add(command.destination, after);
             } else {

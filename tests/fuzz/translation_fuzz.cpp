@@ -95,7 +95,7 @@ private:
         static constexpr const char* TESTS =
             "X=0? X!=0? X<0? X>0? X<=Y? X>Y? X=Y? X!=Y? X<Y? X>=Y? X>=0? X<=0? F0? F1? F2? DSZI "
             "ISZI "
-            "DSZ ISZ DSEI ISGI";
+            "DSZ ISZ DSEI ISGI DSE2 ISG.1";
         switch (random() % 16) {
             case 0:
             case 1:
@@ -124,7 +124,7 @@ private:
                 add(one_of("SF0 CF0 SF1 CF1 SF2 CF2 FIX2 FIX4 DSP3 FIX SCI4 DEG RAD", random));
                 return;
             case 11:
-                add(one_of("R/S RTN PSE PRTX SIGMA+ MEAN P<>S STO(I) RCL(I)", random));
+                add(one_of("R/S RTN PSE PRTX SIGMA+ MEAN P<>S STO(I) RCL(I) GTOI GSBI", random));
                 return;
             default:
                 add(one_of(USUAL, random));

@@ -98,6 +98,7 @@ void machine::key(std::string_view number) {
     }
     end_entry();
     for (const char c : number) entry_key(c == '-' ? "chs" : c == 'e' ? "eex" : std::string(1, c));
+    if (!joins_keyed) end_entry();
     if (name == "67" || name == "97") flags[3] = true;
     if (name == "41cx") flags[22] = true;
 }

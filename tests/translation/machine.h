@@ -65,6 +65,7 @@ public:
     std::array<bool, 128> selected{};  // registers that I has selected
     bool selected_beyond_r9() const;
     bool selected_letter = false;     // as a label
+    bool joins_keyed = true;          // an HP-25 goes on with what the user keyed
     std::array<bool, 128> touched{};  // by their own numbers
     bool lift = true;
     // Whether pauses and printing turn the stack lift on. Prove with both: the manuals do

@@ -99,6 +99,7 @@ struct places {
     bool low_index = false, whole_counters = false;
     bool banks_move = true;          // unless the target has them
     bool only_digits = false;        // are labels that I selects
+    bool keyed_apart = false;        // from the numbers of the program
     bool clear_first = false;        // as a note asks for
     bool only_touched = false;       // what no path reaches is left out
     std::vector<std::string> steps;  // by whose numbers the source can be started, too
@@ -108,6 +109,7 @@ class pair_of_machines {
 public:
     pair_of_machines(machine a, machine b, const survey& found, const places& where, unsigned seed)
         : source(std::move(a)), target(std::move(b)), uses(found), at(where), random(seed) {
+        source.joins_keyed = !at.keyed_apart;
         source.neutral_enables_lift = target.neutral_enables_lift = random() % 2;
         target.display_digits = source.display_digits;
         for (decimal machine::*place :
@@ -307,6 +309,7 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     at.banks_move = translation.model != "67" && translation.model != "97";
     at.clear_first = translation.warning.find("press CLX") != std::string::npos;
     at.low_index = translation.warning.find("select R") != std::string::npos;
+    at.keyed_apart = translation.warning.find("stays apart") != std::string::npos;
     at.only_digits = translation.warning.find("select labels") != std::string::npos;
     at.whole_counters = translation.warning.find("whole numbers") != std::string::npos;
     at.ends_differ = translation.warning.find("after the program ends") != std::string::npos;
@@ -370,6 +373,7 @@ proof prove_same(const qd_program& source, const hp41_program& translation, unsi
     places at;
     at.only_touched = source.model == "65";
     at.low_index = translation.notes.find("select R") != std::string::npos;
+    at.keyed_apart = translation.notes.find("stays apart") != std::string::npos;
     at.only_digits = translation.notes.find("select labels") != std::string::npos;
     at.whole_counters = translation.notes.find("whole numbers.") != std::string::npos;
     at.ends_differ = translation.notes.find("after the program ends") != std::string::npos;

@@ -13,6 +13,9 @@ const std::vector<sample> SAMPLES = {
     {"Sides and angles", "25",
      "STO1 R/S STO2 X<>Y STO3 RCL1 X>=Y? GTO@14 SIN RCL2 * RCL3 + GTO@0 COS RCL2 * X<0? CHS GTO@0",
      LABELLED},
+    {"Matches", "25",
+     "RCL0 R/S 4 X<Y? GTO@1 RDOWN X<0? GTO@1 STO-0 RCL0 1 - 4 / FRAC 4 * X=0? 1 STO-0 GTO@1",
+     LABELLED},
     {"Heron's formula", "33e",
      "STO1 R/S STO2 R/S STO3 GSB@18 STO0 RCL0 GSB@25 X<0? GTO@16 SQRT FIX4 R/S GTO@1 0 GTO@0 "
      "RCL1 RCL2 + RCL3 + 2 / RTN RCL1 - RCL0 RCL2 - * RCL0 RCL3 - * RCL0 * RTN",

@@ -85,9 +85,8 @@ TEST(Translate, RefusesWithASentence) {
          "display hold and can take the next key at a different step."},
         {"67", "34c", "LBLA F3? SIN RTN",
          "Step 2 asks whether a number was keyed. The target cannot tell."},
-        {"25", "34c", "RCL1 R/S 5 + GTO@0",
-         "Step 3 goes on with a number that the user keys before it. No other calculator does "
-         "that."},
+        {"25", "34c", "5 R/S 4 + GTO@0",
+         "Step 3 goes on with a number that stands before a stop. No other calculator does that."},
         {"34c", "25", "LBLA E^X SOLVEB YHAT RTN LBLB RTN",
          "Target calculator does not provide f SOLVE B (step 3)."},
         {"67", "12c", "LBLA SIN COS RTN",

@@ -157,9 +157,18 @@ private:
         for (int i = 0; i < flow.size(); i++) {
             if (!plan.written[i] || !number_entry_step(flow[i].name)) continue;
             const int step = step_of(i);
-            if (source.model.starts_with("25") && !model.starts_with("25") && whole.keyed[i])
+            const bool joins = source.model.starts_with("25") && !model.starts_with("25");
+            if (joins && whole.keyed[i] && !flow.joins_keyed_numbers &&
+                !(plan.states[i] & entry_state::goes_on)) {
+                notes.push_back(
+                    format_text("A number that you key before step %d of the HP-25's program stays "
+                                "apart here from the one that begins there.",
+                                step + 1));
+                continue;
+            }
+            if (joins && whole.keyed[i])
                 refuse(report, refusal::number_entry, step,
-                       format_text("Step %d goes on with a number that the user keys before it. No "
+                       format_text("Step %d goes on with a number that stands before a stop. No "
                                    "other calculator does that.",
                                    step + 1));
             else if (plan.states[i] & entry_state::goes_on && whole.labelled[i])

@@ -96,6 +96,10 @@ public:
     std::optional<written_listing> run(translation_report& report) {
         if (auto made = try_sizes(false)) return finish(std::move(made), report);
         const translation_report first = last;
+        if (last.reason == refusal::number_entry && source.model.starts_with("25")) {
+            flow.joins_keyed_numbers = false;
+            if (auto made = try_sizes(false)) return finish(std::move(made), report);
+        }
         if (last.reason == refusal::number_entry) {
             flow = copy_shared_numbers(flow);
             if (auto made = try_sizes(false)) return finish(std::move(made), report);
