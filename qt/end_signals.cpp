@@ -18,11 +18,12 @@ void tell(int) {
 
 }  // namespace
 
-void endOnSignals() {
+void endOnSignals(std::function<void()> first) {
     if (pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0) return;
     auto* told = new QSocketNotifier(ends[0], QSocketNotifier::Read, qApp);
-    QObject::connect(told, &QSocketNotifier::activated, qApp, [told] {
+    QObject::connect(told, &QSocketNotifier::activated, qApp, [told, first = std::move(first)] {
         told->setEnabled(false);
+        first();
         QApplication::quit();
     });
     for (const int number : {SIGTERM, SIGHUP, SIGINT}) {

@@ -2,8 +2,11 @@
 // window were closed.
 #pragma once
 
+#include <functional>
+
 namespace qdq {
 
-void endOnSignals();  // needs the application object
+// `first` is called before the windows are closed. Needs the application object.
+void endOnSignals(std::function<void()> first);
 
 }  // namespace qdq

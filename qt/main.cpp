@@ -89,7 +89,7 @@ int main(int argc, char** argv) {
     if (line.debugger) window.startInDebugger();
     qdq::InstanceServer server(window);
     server.listen();
-    qdq::endOnSignals();
+    qdq::endOnSignals([&] { window.asksAtClose = false; });
 
     if (!line.screenshot.isEmpty())
         QTimer::singleShot(line.screenshotAfter, &window,

@@ -144,6 +144,7 @@ void MainWindow::showEvent(QShowEvent* event) {
 }
 
 void MainWindow::closeEvent(QCloseEvent* event) {
+    if (asksAtClose && !editsMayGo(true)) return event->ignore();
     rememberShownOrientation();
     saveOnExit();
     setting::windowPlace.set(saveGeometry());

@@ -8,6 +8,7 @@
 #include <QIcon>
 #include <QMainWindow>
 #include <QMessageBox>
+#include <QSet>
 #include <QTimer>
 #include <functional>
 #include <map>
@@ -49,7 +50,8 @@ public:
     void ask(QMessageBox::Icon icon, const QString& title, const QString& text,
              QMessageBox::StandardButton yes, QMessageBox::StandardButton no,
              std::function<void()> run) override;
-    bool debugPacs = false;  // About tells where faceplate packs were looked for
+    bool asksAtClose = true;  // about changes that were not applied
+    bool debugPacs = false;   // About tells where faceplate packs were looked for
 
     // --- Documents: choosing, opening and remembering calculators and their states ---
     bool openDocument(const QString& path);
@@ -158,6 +160,7 @@ private:
     // To be called before a calculator goes, whatever comes then. False when the user keeps it.
     bool leaveCalculator();
     void saveOnExit();
+    bool editsMayGo(bool atEnd = false);  // to be called before another calculator comes
     void resumeLatest(const QString& model);
     bool openStateFile(const QString& path);
     void openState();
@@ -219,6 +222,7 @@ private:
     void buildToolsMenu();
     QMenu* toolsMenu = nullptr;
     std::map<MakeWindow, ToolWindow*> toolWindows;
+    QSet<ToolWindow*> putAway;  // for this calculator does not have them
 
     // --- View ---
     void adaptToPlatform();   // called by the constructor before buildMenus

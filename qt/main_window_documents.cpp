@@ -130,7 +130,7 @@ QString MainWindow::modelOf(const QString& skin) {
 void MainWindow::chooseCalculator(const QString& path) {
     scanCatalog();
     const QString name = catalogueName(path), target = chosenSkin(path);
-    if (!leaveCalculator()) return;
+    if (!editsMayGo() || !leaveCalculator()) return;
 
     const auto latest = states.latest(modelOf(path));
     if (!latest || option(qdq_always_new) || option(qdq_always_resume)) {
@@ -165,7 +165,7 @@ void MainWindow::openCalculatorDialog() {
 bool MainWindow::openDocument(const QString& path) {
     if (isState(path)) return openStateFile(path);
     if (path.endsWith(".lod", Qt::CaseInsensitive)) return openLod(path);
-    return leaveCalculator() && openCalculator(path, option(qdq_save_on_exit));
+    return editsMayGo() && leaveCalculator() && openCalculator(path, option(qdq_save_on_exit));
 }
 
 bool MainWindow::openCalculator(const QString& path, bool resume) {

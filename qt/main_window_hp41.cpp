@@ -103,7 +103,7 @@ bool MainWindow::openLod(const QString& path) {
             }
             if (!qdq_hp41_import_lod(opened.get(), path.toStdString(), why)) continue;
             const QString told = QString::fromStdString(qdq_state_notice());
-            if (!leaveCalculator()) return false;
+            if (!editsMayGo() || !leaveCalculator()) return false;
             const QString skinPath = QString::fromStdString(skin);
             face->adopt(std::move(opened));
             states.startAnew(modelOf(skinPath));

@@ -134,6 +134,7 @@ bool MainWindow::openStateFile(const QString& path) {
         return true;
     }
     // Another calculator: it takes the place of this one when it has its state.
+    if (!editsMayGo()) return false;
     qdq_app_ref opened = qdq_open(*skin);
     if (!opened)
         return refuse(

@@ -4,6 +4,7 @@
 
 #include "face_widget.h"
 #include "main_window.h"
+#include "message.h"
 #include "tools/debugger_window.h"
 #include "tools/table.h"
 #include "tools/tool_window.h"
@@ -50,9 +51,29 @@ ToolWindow& MainWindow::openTool(MakeWindow make) {
     return *window;
 }
 
+// Those that the menu does not have for this calculator go, until one comes that has them.
 void MainWindow::refreshToolWindows() {
-    for (const auto& [make, window] : toolWindows)
-        if (window->isVisible()) window->refresh();
+    const auto offered = [this](MakeWindow make) {
+        const auto opens = [=](const Tool& tool) {
+            const auto* made = std::get_if<MakeWindow>(&tool.act);
+            return made && *made == make;
+        };
+        const auto tool = std::find_if(tools().begin(), tools().end(), opens);
+        return tool == tools().end() || (app() && (!tool->rule || tool->rule(app())));
+    };
+    for (const auto& [make, window] : toolWindows) {
+        if (!offered(make)) {
+            if (window->isVisible()) putAway.insert(window);
+            window->hide();
+        } else if (window->isVisible()) {
+            window->refresh();
+        } else if (putAway.contains(window)) {
+            window->setAttribute(Qt::WA_ShowWithoutActivating);
+            window->show();
+            window->setAttribute(Qt::WA_ShowWithoutActivating, false);
+        }
+        if (window->isVisible()) putAway.remove(window);
+    }
 }
 
 qdq_app* MainWindow::app() const { return face->app(); }
@@ -84,6 +105,19 @@ void MainWindow::calculatorReplaced() {
         if (window->isVisible()) window->calculatorReplaced();
     face->refresh();
     wake();
+}
+
+bool MainWindow::editsMayGo(bool atEnd) {
+    for (const auto& [make, window] : toolWindows) {
+        if (!window->losesEdits(atEnd)) continue;
+        window->bringForward();
+        if (askNow(this, QMessageBox::Question, window->windowTitle(),
+                   tr("The changes in this window were not applied to the calculator. Go on and "
+                      "lose them?"),
+                   QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
+            return false;
+    }
+    return true;
 }
 
 bool MainWindow::replaceCalculator(const std::function<bool()>& change) {

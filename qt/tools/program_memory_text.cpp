@@ -31,6 +31,13 @@ QWidget* ProgramMemoryWindow::makeText() {
 
 bool ProgramMemoryWindow::textMode() const { return pages->currentIndex() == 1; }
 
+// A text stays when another calculator comes. A draft that was given up is there until the window
+// is shown again.
+bool ProgramMemoryWindow::losesEdits(bool atEnd) const {
+    return (edited() && calculator == host.serial()) ||
+           (atEnd && textMode() && text->document()->isModified());
+}
+
 void ProgramMemoryWindow::showText() {
     const auto listing = qdq_pm_text(*editor);
     const bool first = hp41() && qdq_pm_catalog(app()).empty();  // there is nothing to show yet

@@ -22,6 +22,9 @@ public:
     virtual void refresh() {}
     // Called while the window is visible: modules, memory or firmware are others.
     virtual void calculatorReplaced() { refresh(); }
+    // Whether something that the user changed here, and the calculator does not have yet, is lost
+    // when another calculator comes, or when the program ends.
+    virtual bool losesEdits(bool /*atEnd*/) const { return false; }
 
 protected:
     void refreshEvery(int milliseconds);  // while it is visible

@@ -12,6 +12,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTest>
+#include <QTimer>
 #include <QTreeWidget>
 
 #include "bridge/memory.h"
@@ -126,9 +127,19 @@ TEST_F(Programs, FollowTheCalculator) {
     EXPECT_EQ(status(memory).left(9), "49 steps.");
     press(memory, "Paste");
     EXPECT_EQ(steps(memory), "f √x");
+    const auto onceAsked = [](QMessageBox::StandardButton with) {
+        QTimer::singleShot(50, [=] { EXPECT_TRUE(answer(with).contains("not applied")); });
+    };
+    onceAsked(QMessageBox::No);
+    EXPECT_FALSE(window->openDocument(FACES "/rpn/rpn.kml"));
+    onceAsked(QMessageBox::No);
+    EXPECT_FALSE(window->close());
+    EXPECT_EQ(steps(memory), "f √x");
+    onceAsked(QMessageBox::Yes);
     ASSERT_TRUE(window->openDocument(FACES "/rpn/rpn.kml"));
-    EXPECT_EQ(steps(memory), "");
+    EXPECT_FALSE(memory.isVisible());
     ASSERT_TRUE(window->openDocument(KEYED_SKIN));
+    EXPECT_TRUE(memory.isVisible());
     EXPECT_EQ(status(memory).left(9), "49 steps.");
 }
 
