@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTreeView>
+#include <algorithm>
 
 #include "card_catalog.h"
 #include "message.h"
@@ -23,9 +24,12 @@ public:
     using QAbstractTableModel::QAbstractTableModel;
 
     void take(const std::vector<qdq_card_row>& rows) {
+        beginResetModel();
+        shown.clear();
         all = rows;
         texts.clear();
         for (const auto& row : all) texts.append(QString::fromStdString(row.search).toLower());
+        endResetModel();
     }
     void find(const QString& wanted) {
         const QStringList words = wanted.toLower().simplified().split(' ', Qt::SkipEmptyParts);
@@ -145,12 +149,10 @@ void CardLibraryWindow::calculatorReplaced() {
 }
 
 void CardLibraryWindow::fillRows() {
-    const auto* before = table->at(cards->currentIndex());
-    const auto card = before ? std::optional(before->id) : std::nullopt;
     table->find(search->text());
     for (const int narrow : {0, 1, 3}) cards->resizeColumnToContents(narrow);
     if (table->rowCount()) {
-        const QModelIndex again = card ? table->indexOf(*card) : QModelIndex();
+        const QModelIndex again = table->indexOf(selected);
         cards->setCurrentIndex(again.isValid() ? again : table->index(0, 0));
         return;
     }
@@ -165,10 +167,9 @@ void CardLibraryWindow::fillRows() {
         status->clear();
     else if (!search->text().trimmed().isEmpty())
         status->setText(tr("No cards match your search."));
-    else if (!problems.isEmpty())
-        status->setText(problems);
     else
-        status->setText(tr("No cards for this calculator. Choose All models to see every card."));
+        status->setText(tr("No cards for this calculator. Choose All models to see every card.") +
+                        (problems.isEmpty() ? "" : "\n" + problems));
 }
 
 void CardLibraryWindow::select() {
@@ -176,10 +177,11 @@ void CardLibraryWindow::select() {
     showButton->setEnabled(false);
     loadButton->setEnabled(false);
     status->clear();
-    if (table->at(cards->currentIndex()))
-        settled.start();
-    else
-        settled.stop();
+    settled.stop();
+    const auto* row = table->at(cards->currentIndex());
+    if (!row) return;
+    selected = row->id;
+    settled.start();
 }
 
 void CardLibraryWindow::describe() {

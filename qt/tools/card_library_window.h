@@ -39,7 +39,8 @@ private:
     void load(qdq_card_id card);
 
     CardTable* table;
-    unsigned about = 0;  // the calculator that the rows are for
+    qdq_card_id selected;  // the last one
+    unsigned about = 0;    // the calculator that the rows are for
     QLineEdit* search;
     QCheckBox* allModels;
     QTreeView* cards;

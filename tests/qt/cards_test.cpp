@@ -145,6 +145,12 @@ TEST_P(CardMenus, OpenTheLibrary) {
         EXPECT_TRUE(says("No cards for this calculator. Choose All models to see every card."));
         library->findChild<QCheckBox*>()->click();
         EXPECT_EQ(cards->model()->rowCount(), 3);
+        cards->setCurrentIndex(cards->model()->index(2, 0));
+        for (const int rows : {0, 3}) {
+            library->findChild<QCheckBox*>()->click();
+            EXPECT_EQ(cards->model()->rowCount(), rows);
+        }
+        EXPECT_EQ(cards->currentIndex().row(), 2);
     }
     search->setText("  hp-65 CYLinder");
     ASSERT_EQ(cards->model()->rowCount(), 1);
