@@ -96,7 +96,7 @@ struct places {
     std::function<bool(machine&, const std::string&)> start;  // "": at the top
     // As the translation says in its notes: behind the end, and at the labels of loops.
     bool ends_differ = false, loops_differ = false;
-    bool low_index = false, whole_counters = false;
+    bool low_index = false, no_sums = false, counts_up = false, whole_counters = false;
     bool banks_move = true;          // unless the target has them
     bool only_digits = false;        // are labels that I selects
     bool keyed_apart = false;        // from the numbers of the program
@@ -188,6 +188,11 @@ private:
             if (std::any_of(source.selected.begin() + 20, source.selected.end(),
                             [](bool used) { return used; }))
                 return {event_kind::unsupported, {}, "selects what no other model has"};
+            if (at.counts_up && source.registers[machine_register::i] < 0)
+                return {event_kind::unsupported, {}, "selects by a negative number"};
+            for (const int sum : source.sum_registers())
+                if (at.no_sums && sum >= 0 && source.selected[sum])
+                    return {event_kind::unsupported, {}, "selects a sum"};
             // Nor can the target find the same where the source finds nothing.
             if (a.kind == event_kind::error && a.why.starts_with("no such")) return a;
             const event b = target.run(20 * proof_patience);
@@ -308,7 +313,9 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     at.only_touched = source.model == "65";
     at.banks_move = translation.model != "67" && translation.model != "97";
     at.clear_first = translation.warning.find("press CLX") != std::string::npos;
-    at.low_index = translation.warning.find("select R") != std::string::npos;
+    at.counts_up = translation.warning.find("from 0 to 9") != std::string::npos;
+    at.no_sums = translation.warning.find("no sums.") != std::string::npos;
+    at.low_index = at.counts_up || translation.warning.find("select R") != std::string::npos;
     at.keyed_apart = translation.warning.find("stays apart") != std::string::npos;
     at.only_digits = translation.warning.find("select labels") != std::string::npos;
     at.whole_counters = translation.warning.find("whole numbers") != std::string::npos;
@@ -375,6 +382,7 @@ proof prove_same(const qd_program& source, const hp41_program& translation, unsi
     at.low_index = translation.notes.find("select R") != std::string::npos;
     at.keyed_apart = translation.notes.find("stays apart") != std::string::npos;
     at.only_digits = translation.notes.find("select labels") != std::string::npos;
+    at.no_sums = translation.notes.find("no sums.") != std::string::npos;
     at.whole_counters = translation.notes.find("whole numbers.") != std::string::npos;
     at.ends_differ = translation.notes.find("after the program ends") != std::string::npos;
     at.loops_differ = translation.notes.find("Start the program at") != std::string::npos;

@@ -94,6 +94,12 @@ const std::vector<sample> SAMPLES = {
      "67 97 34c 11c"},
     {"Mean and deviation", "11c", "LBLA SIGMA+ RTN LBLB MEAN RTN LBLC STDDEV RTN LBLD CLSIGMA RTN",
      "67 97 34c 15c"},
+    {"Sums of what I selects", "67",
+     "LBLA 5 STOI X<>Y LBL1 STO(I) 2 + DSZI GTO1 RTN LBLB 5 STOI LBL2 RCL(I) SIGMA+ DSZI GTO2 RTN "
+     "LBLC MEAN RTN",
+     WITH_I},
+    {"Sums beside what I selects", "67", "LBLA STOI RCL(I) RTN LBLB SIGMA+ RTN", WITH_I},
+    {"Sums beside what I selects", "34c", "LBLA STOI CLX RCL(I) RTN LBLB SIGMA+ RTN", WITH_I},
     {"Center of points", "67",
      "LBLA SIGMA+ RTN LBLB RCLSIGMA+ - RTN LBLC CLX RCLSIGMA+ + RTN LBLD X<>Y SIGMA- RTN",
      "97 29c 34c 11c 15c"},

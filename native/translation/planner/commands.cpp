@@ -33,11 +33,12 @@ written_command command_writer::write(int index) {
     name = command->name;
     made = written_command(catalog);
     constexpr bool (command_writer::*WRITERS[])() = {
-        &command_writer::write_exchange,   &command_writer::write_register,
-        &command_writer::write_clearing,   &command_writer::write_counter,
-        &command_writer::write_flag,       &command_writer::write_test,
-        &command_writer::write_display,    &command_writer::write_printing,
-        &command_writer::write_statistics, &command_writer::write_function};
+        &command_writer::write_exchange, &command_writer::write_register,
+        &command_writer::write_selected, &command_writer::write_clearing,
+        &command_writer::write_counter,  &command_writer::write_flag,
+        &command_writer::write_test,     &command_writer::write_display,
+        &command_writer::write_printing, &command_writer::write_statistics,
+        &command_writer::write_function};
     for (const auto writer : WRITERS)
         if ((this->*writer)()) break;
     if (homes.own_sums && statistics_command(name)) {

@@ -45,6 +45,7 @@ private:
     // Each deals with the commands that are its own; false: it is none of them.
     bool write_exchange();
     bool write_register();
+    bool write_selected();
     bool write_clearing();
     bool write_counter();
     bool write_flag();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "listing/words.h"
 #include "translation/counting.h"
 #include "translation/models.h"
 #include "translation/names.h"
@@ -78,6 +79,7 @@ private:
         for (int i = 0; i < flow.size(); i++) {
             if (flow[i].name.find("(I)") == std::string::npos || flow[i].selected >= 0) continue;
             if (values[i].is == counter_value::what::unreached) continue;
+            counts_selected |= skips_instruction(flow[i].name);
             const int low = std::max(values[i].low, 0), high = values[i].high;
             any_selected |=
                 !values[i].known() || values[i].low < 0 || high >= register_index::count;
@@ -90,10 +92,49 @@ private:
         } else if (low_index) {
             selected = source_r0 ? 0x3fe : 0x3ff;
             homes.note = source_r0 ? "R0 may select R1 to R9 only." : "I may select R0 to R9 only.";
+            const register_set kept_sums = sums_among_selected();
+            if (kept_sums) homes.note = "I may select R0 to R9 only, and no sums.";
+            selected &= ~kept_sums;
+            spares_sums = kept_sums != 0;
         } else {
             selected = bit(register_index::count) - 1;
             any_selected = true;
         }
+    }
+
+    register_set sums_among_selected() const {
+        register_set found = 0;
+        for (int i = 0; sums && from && to && from->sums != to->sums && i < 6; i++)
+            if (from->sums[i] >= 0) found |= bit(from->sums[i]);
+        return found & selected;
+    }
+
+    // Whether all that I selects has a place beside the sums when I is so much more, and a register
+    // remains to add that to I.
+    bool clears_sums(int offset) const {
+        register_set used = usage.used() & ~selected;
+        for (const int sum : to->sums) used |= bit(sum);
+        for (int n = 0; n < 20; n++) {
+            if (!(selected >> n & 1)) continue;
+            const int home = selected_register(model, n + offset);
+            if (home < 0 || home >= homes.limit || used & bit(home)) return false;
+            used |= bit(home);
+        }
+        return offset == 0 ||
+               free_registers(catalog, used, 10).take(kept | register_access::store_plus) >= 0;
+    }
+
+    void find_offset() {
+        const bool can = has_word("34c 11c 15c 15c-192 15c-ce", model) && !counts_selected;
+        if (!can || !sums || !from || from->sums == to->sums || any_selected) return;
+        for (int offset = 0; offset <= 10; offset++)
+            if (clears_sums(offset)) {
+                homes.selected_offset = offset;
+                if (offset && !homes.note.empty())
+                    homes.note = "I must be from 0 to 9 where it selects a register" +
+                                 std::string(spares_sums ? ", and select no sums." : ".");
+                return;
+            }
     }
 
     // A counter with a fraction never comes to an end on the HP-65.
@@ -131,10 +172,11 @@ private:
             return refuse(
                 "The HP-11C cannot address the larger HP-15C register bank indirectly. The listing "
                 "can obtain its register number at run time.");
+        find_offset();
         for (int n = 0; n < register_index::count; n++) {
             if (!(selected >> n & 1)) continue;
             const int index = selected_register(source_model, n),
-                      home = selected_register(model, n);
+                      home = selected_register(model, n + homes.selected_offset);
             if (index >= 0 && home >= 0 && !(settled & bit(index)) && !(homes.taken & bit(home)))
                 put(index, home);
             else if (!any_selected && (index < 0 || homes.map[index] != home))
@@ -263,9 +305,11 @@ private:
     const register_layout *from, *to;
     bool source_r0 = false;  // selects through it
     register_set settled = 0;
-    register_set counters = 0;   // that the HP-15C's ISG and DSE name
-    register_set selected = 0;   // numbers that I can have
-    bool any_selected = false;   // nobody knows them
+    register_set counters = 0;  // that the HP-15C's ISG and DSE name
+    register_set selected = 0;  // numbers that I can have
+    bool any_selected = false;  // nobody knows them
+    bool counts_selected = false;
+    bool spares_sums = false;    // I selects none of them, as the note says
     bool whole_counter = false;  // of the HP-65
     std::string source_model;
     register_homes homes;

@@ -15,6 +15,7 @@ struct register_homes {
     register_set paired = 0;  // R0 to R9 that P<>S exchanges with those of the second bank
     int limit = 20;           // registers R0 up to this number are there
     bool own_sums = false;    // the HP-41 keeps them where the HP-67 did, from R14 on
+    int selected_offset = 0;  // I must be so much more to select the same register
     int source_selector = 0, target_selector = 0;  // the registers that count and select
     std::string note;                              // what the program may select
     bool index_from_r0 = false;                    // I selects what R0 selected

@@ -38,6 +38,34 @@ bool command_writer::write_register() {
     return settled(use((replaces ? "P<>S CLX " : "P<>S ") + direct + " P<>S"));
 }
 
+// Where the sums took the registers that I selects, these have moved together. I is changed for the
+// command alone.
+bool command_writer::write_selected() {
+    if (!homes.selected_offset || !name.ends_with("(I)") || command->selected >= 0) return false;
+    const bool recall = name == "RCL(I)";
+    const bool replaces = recall && states[at] & entry_state::replaces;
+    if (replaces && states[at] != entry_state::replaces)
+        return refuse(
+            format_text("%s at step %d is reached with different states of the stack lift.",
+                        command->text.c_str(), step()));
+    using namespace register_access;
+    free_registers free(catalog, homes.taken, homes.limit);
+    const int moved = free.take(store | recall | store_plus), x = free.take(),
+              selector = free.take();
+    command_sequence written(catalog);
+    written.add("STO", x).add("CLX RCLI").add("STO", selector).add("STO", moved).add("CLX");
+    for (const char digit : std::to_string(homes.selected_offset)) written.add({&digit, 1});
+    written.add("STO+", moved).add("CLX").add("RCL", moved).add("STOI CLX");
+    if (recall)
+        written.add(name).add("STO", moved);
+    else
+        written.add("RCL", x).add(name).add("STO", x);
+    written.add("CLX").add("RCL", selector).add("STOI CLX");
+    if (!replaces) written.add("RCL", x);
+    if (recall) written.add("RCL", moved);
+    return settled(use_recipe(finished(written)));
+}
+
 // X and a zero for each register that the program uses.
 command_sequence command_writer::cleared_registers(const register_usage& usage) {
     register_set all = usage.used() | homes.housed;
