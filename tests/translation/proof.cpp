@@ -392,7 +392,10 @@ proof prove_same(const qd_program& source, const hp41_program& translation, unsi
             if (i != index && translation.places[i] == place) return "";  // another one took it
         return place < 0 ? "" : std::to_string(place);
     };
-    const auto place = [&](int flag) { return source.model == "65" && flag == 2 ? 0 : flag; };
+    const bool topcat = source.model == "67" || source.model == "97";
+    const auto place = [&](int flag) {
+        return source.model == "65" && flag == 2 ? 0 : topcat && flag == 3 ? 22 : flag;
+    };
     at.flag = [&](machine& m, int flag) { return static_cast<bool>(m.flags[place(flag)]); };
     at.set_flag = [&](machine& m, int flag, bool set) { m.flags[place(flag)] = set; };
     at.start = [](machine& m, const std::string& label) {

@@ -49,6 +49,9 @@ const std::vector<sample> SAMPLES = {
      WITH_I},
     {"Function by its number", "67",
      "LBLA STO1 RTN LBLB STOI RCL1 GTOI LBL0 X^2 RTN LBL1 ABS SQRT RTN LBL7 2 / RTN", WITH_I},
+    {"Keep or replace", "67",
+     "LBLA F3? STO1 RCL1 RTN LBLB F3? STO2 RCL2 RTN LBLC RCL1 RCL2 * RTN LBLe SF3 F3? CF3 RTN",
+     "97"},
     {"Arrival", "67", "LBLA STO1 RTN LBLB STO2 RCL1 H.MS+ STO3 RTN LBLC RCL3 H<-H.MS RTN",
      "97 95c 34c 11c 15c"},
     {"Sum of so many registers", "67",
@@ -66,6 +69,8 @@ const std::vector<sample> SAMPLES = {
      "LBL0 ABS INT 7 X>Y? X<>Y STO0 1 STO1 LBL1 RCL0 X=0? GTO2 STO*1 DSZ GTO1 "
      "LBL2 RCL1 RTN",
      LABELLED},
+    {"Sum up to R.0", "29c",
+     "LBL1 STO.0 1 STO0 LBL2 RCL(I) STO+.1 ISZ RCL.0 RCL0 X<=Y? GTO2 RCL.1 RTN", "67 97 95c"},
     {"Two slots", "95c", "STO1 GSB:B RCL1 + RTN SLOTB LBL1 2 * X>0? GTO2 CHS LBL2 STO2 RTN",
      LABELLED},
     {"Four calls deep", "34c",

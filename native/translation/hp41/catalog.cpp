@@ -119,7 +119,9 @@ std::vector<catalog_command> hp41_commands(bool printer) {
     }
     made.add("SIGMAREG14", {"99", "0e"});
     made.add("CF:22", {"a9", "16"});  // set by who keys a number
+    made.add("SF:22", {"a8", "16"});
     made.add("F:22?", {"ac", "16"});
+    made.add("F:22?:CLEARS", {"aa", "16"});
     add_registers(made);
     add_labels(made);
     if (printer) {

@@ -281,9 +281,11 @@ private:
             put(i, i);
         }
         // Best where all operations are there; the others can be made of STO and RCL.
-        for (const bool all : {true, false})
+        // Those with arithmetic choose first.
+        for (const auto& [all, plain] : {std::pair{true, false}, {true, true}, {false, true}})
             for (int i = 0; i < register_index::count; i++) {
                 if (!uses(i) || settled & bit(i)) continue;
+                if (!plain && !(usage.access[i] & ~kept)) continue;
                 if (!all) usage.access[i] = kept;
                 int home = all || homes.taken & bit(i) || !fits(i, i) ? 0 : i;
                 while (home < homes.limit && (homes.taken & bit(home) || !fits(i, home))) home++;

@@ -201,6 +201,11 @@ bool command_writer::write_flag() {
     const auto [usage, flag] = topcat_flag(name);
     if (usage == flag_use::none) return false;
     const bool test = usage == flag_use::test, cleared_by_test = flag >= 2 && from_topcat;
+    // The HP-41 sets a flag for a keyed number, too.
+    if (flag == 3 && from_topcat && catalog.has("F:22?:CLEARS")) {
+        made.skips = test;
+        return settled(use(test ? "F:22?:CLEARS" : usage == flag_use::set ? "SF:22" : "CF:22"));
+    }
     // Who keys a number sets flag 3 there, and nowhere else.
     if (test && flag == 3 && from_topcat && !to_topcat && !topcat_sets_flag(flow, 3, false))
         return refuse(format_text(
