@@ -14,12 +14,17 @@ bool waits_for_user(const source_command& command) {
 }  // namespace
 
 flag_command topcat_flag(std::string_view name) {
-    const auto digit = [](char c) { return c >= '0' && c <= '3'; };
+    const auto digit = [](char c) { return c >= '0' && c <= '9'; };
     if (name.size() != 3) return {};
     if (name[0] == 'F' && digit(name[1]) && name[2] == '?') return {flag_use::test, name[1] - '0'};
     if (name.starts_with("SF") && digit(name[2])) return {flag_use::set, name[2] - '0'};
     if (name.starts_with("CF") && digit(name[2])) return {flag_use::clear, name[2] - '0'};
     return {};
+}
+
+bool belongs_to_system(std::string_view model, int flag) {
+    if (model.starts_with("16c")) return flag >= 3;
+    return model.starts_with("15c") && flag >= 8;
 }
 
 bool topcat_sets_flag(const program_flow& flow, int flag, bool set_at_start) {

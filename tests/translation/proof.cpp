@@ -332,7 +332,7 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     at.memory = [&](int index) -> std::string {
         if (index < 26 && !marks.register_redirects[index].empty())
             return marks.register_redirects[index];
-        for (int flag = 0; flag < 4; flag++)
+        for (int flag = 0; flag < 8; flag++)
             if (flag_register(flag) == register_text(index)) return "";
         // Another one took its place, so the program does not use it.
         for (const std::string& moved : marks.register_redirects)

@@ -98,6 +98,7 @@ TEST(Translate, RefusesWithASentence) {
          "GTO i at step 5 goes back by a number of steps, which differs here."},
         {"16c", "34c", "LBLA 5 + RTN",
          "The program has no FLOAT command, and so the HP-16C may run it with integers."},
+        {"16c", "34c", "FIX2 LBLA SF3 RTN", "Flag 3 at step 3 belongs to the calculator itself."},
         {"67", "41cx", "LBLA RTN",
          "Keystroke conversion is unavailable for this calculator pair. Switch to the calculator "
          "named "

@@ -111,7 +111,6 @@ std::vector<catalog_command> hp41_commands(bool printer) {
         made.add("FIX" + name, {"9c", hex(digit)});
         made.add("SCI" + name, {"9d", hex(digit)});
         made.add("ENG" + name, {"9e", hex(digit)});
-        if (digit > 4) continue;
         made.add("SF" + name, {"a8", hex(digit)});
         made.add("CF" + name, {"a9", hex(digit)});
         made.add("F" + name + "?", {"ac", hex(digit)});

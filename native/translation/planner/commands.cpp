@@ -24,6 +24,7 @@ command_writer::command_writer(const qd_program& source, const program_flow& des
       states(entry_states(described)),
       made(catalog) {
     if (from_topcat) displays = display_states(flow);
+    flag_registers.fill(-1);
     house_flags();
 }
 

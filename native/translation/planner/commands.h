@@ -38,7 +38,7 @@ public:
     written_command write_prompt(int index);
 
     bool whole_counters = false;  // see plan_options
-    std::array<int, 4> flag_registers = {-1, -1, -1, -1};
+    std::array<int, 10> flag_registers;
     std::vector<std::string> notes;  // for the user
 
 private:

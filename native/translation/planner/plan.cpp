@@ -254,7 +254,7 @@ private:
     plan_options options;
     translation_report& report;
     std::vector<std::string> notes;
-    std::array<int, 4> flag_registers{};
+    std::array<int, 10> flag_registers{};
 };
 
 }  // namespace

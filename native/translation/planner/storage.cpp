@@ -175,7 +175,8 @@ written_command command_writer::write_prompt(int index) {
 
 // Flags 2 and 3 of the HP-67 and HP-97 are cleared by a test, so nobody else's flag goes there.
 bool command_writer::keeps_flag(int flag) const {
-    return catalog.has("F" + std::to_string(flag) + "?") && (flag < 2 || !to_topcat || from_topcat);
+    return catalog.has("F" + std::to_string(flag) + "?") && !belongs_to_system(model, flag) &&
+           (flag < 2 || !to_topcat || from_topcat);
 }
 
 // A flag that the target lacks is a register that holds 0 or 1.
@@ -200,6 +201,9 @@ void command_writer::house_flags() {
 bool command_writer::write_flag() {
     const auto [usage, flag] = topcat_flag(name);
     if (usage == flag_use::none) return false;
+    if (belongs_to_system(program.model, flag) && model.substr(0, 3) != program.model.substr(0, 3))
+        return refuse(
+            format_text("Flag %d at step %d belongs to the calculator itself.", flag, step()));
     const bool test = usage == flag_use::test, cleared_by_test = flag >= 2 && from_topcat;
     // The HP-41 sets a flag for a keyed number, too.
     if (flag == 3 && from_topcat && catalog.has("F:22?:CLEARS")) {
