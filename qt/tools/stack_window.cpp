@@ -8,6 +8,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QTreeWidget>
 
 #include "settings.h"
@@ -198,7 +199,14 @@ void StackWindow::showRows() {
         if (const QString value = textOf(row.value); item.text(1) != value) item.setText(1, value);
         item.setData(0, Qt::UserRole, row.writable);
     }
-    for (const int column : {0, 1}) registers->resizeColumnToContents(column);
+    // An exponent that is cut off makes another number.
+    const QAbstractItemView& list = *registers;
+    int whole = 2 * registers->frameWidth() + registers->verticalScrollBar()->sizeHint().width();
+    for (const int column : {0, 1}) {
+        registers->resizeColumnToContents(column);
+        whole += list.sizeHintForColumn(column);
+    }
+    registers->setMinimumWidth(std::max(registers->minimumWidth(), whole));
     showRegister();
 }
 
