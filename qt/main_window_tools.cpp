@@ -111,10 +111,11 @@ bool MainWindow::editsMayGo(bool atEnd) {
     for (const auto& [make, window] : toolWindows) {
         if (!window->losesEdits(atEnd)) continue;
         window->bringForward();
-        if (askNow(this, QMessageBox::Question, window->windowTitle(),
-                   tr("The changes in this window were not applied to the calculator. Go on and "
-                      "lose them?"),
-                   QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
+        if (askNow(
+                window, QMessageBox::Question, window->windowTitle(),
+                tr("%1 has changes that were not applied to the calculator. Go on and lose them?")
+                    .arg(window->windowTitle()),
+                QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
             return false;
     }
     return true;

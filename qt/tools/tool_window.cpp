@@ -34,6 +34,7 @@ void ToolWindow::bringForward() {
 // The first time, it lies beside the calculator as far as there is room, and not over other tools.
 void ToolWindow::placeBeside() {
     if (!testAttribute(Qt::WA_Resized)) adjustSize();
+    resize(size().expandedTo(minimumSizeHint()));  // as it will be when it is shown
     const QRect calculator = host.widget()->frameGeometry();
     const QRect room = host.widget()->screen()->availableGeometry();
     const QSize own = size() + calculator.size() - host.widget()->size();  // with a frame like it
