@@ -23,7 +23,10 @@ public:
         return *this;
     }
     function_writer& add(std::string_view operation, int index) {
-        made.add(operation, index);
+        if (index == selected_register_of_i)
+            made.add(std::string(operation) + "(I)");
+        else
+            made.add(operation, index);
         return *this;
     }
     // In place of X.
@@ -49,12 +52,21 @@ public:
     substitute finish() {
         if (live(stack_mask::last_x)) {
             const int result = take();
-            const char* harmless = "SIN";
-            for (const char* name : {"H->H.MS", "INT", "ABS", "FRAC"})
-                if (site.target.has(name)) harmless = name;
-            add("STO", result).put(x).add(harmless).put(result);
+            add("STO", result).put(x).add(harmless()).put(result);
         }
         return possible ? finished(made) : substitute();
+    }
+
+    // "STO+" where no register with this arithmetic is left.
+    substitute store_by_stack(std::string_view operation, int index) {
+        begin();
+        save_t();
+        const int last = live(stack_mask::last_x) ? take() : -1;
+        if (live(stack_mask::last_x)) add("LASTX").add("STO", last).add("RDOWN");
+        add("RCL", index).add("X<>Y").add(operation.substr(3)).add("STO", index);
+        if (live(stack_mask::last_x)) put(last).add(harmless());
+        put(x).restore_t();
+        return finished(made);
     }
 
     void ask(std::string_view test, int otherwise) {
@@ -63,10 +75,25 @@ public:
         possible &= asked.has_value();
     }
 
+    function_writer& absolute() {
+        if (site.target.has("ABS")) return add("ABS");
+        const int done = made.new_place();
+        ask("X<0?", done);
+        add("CHS").sequence().mark(done);
+        return *this;
+    }
+
     command_sequence& sequence() { return made; }
     int x = -1;
 
 private:
+    // Puts X into LAST X, whatever it is.
+    std::string_view harmless() const {
+        for (const char* name : {"FRAC", "ABS", "INT", "H->H.MS"})
+            if (site.target.has(name)) return name;
+        return "SIN";
+    }
+
     const substitute_site& site;
     substitute_site inner;
     command_sequence made;
@@ -89,9 +116,7 @@ substitute square(function_writer w) {
 
 substitute magnitude(function_writer w) {
     w.begin();
-    const int done = w.sequence().new_place();
-    w.ask("X<0?", done);
-    w.add("CHS").sequence().mark(done);
+    w.absolute();
     return w.finish();
 }
 
@@ -109,12 +134,6 @@ substitute scaled(function_writer w, std::string_view by, std::string_view over)
     w.add("STO", result).add("CLX").add(by).add("STO*", result);
     w.add("CLX").add(over).add("STO/", result).put(result);
     return w.finish();
-}
-
-substitute exchange_selected(function_writer w) {
-    const int x = w.take(), other = w.take();
-    w.add("STO", x).add("CLX RCL(I)").add("STO", other).put(x).add("STO(I)").put(other);
-    return finished(w.sequence());
 }
 
 // An HP-55's pair of units: it has one key that multiplies, "in→mm", and one that divides, "in←mm".
@@ -165,7 +184,7 @@ substitute octal(function_writer w, int from, int to) {
               part = w.take(store | recall | store_times),
               result = w.take(store | recall | (more ? store_plus : store_minus));
     const int again = w.sequence().new_place(), end = w.sequence().new_place();
-    w.add("FRAC ABS CHS SQRT").put(w.x).add("STO", rest).add("STO", result);
+    w.add("FRAC").absolute().add("CHS SQRT").put(w.x).add("STO", rest).add("STO", result);
     w.add("CLX 2").add("STO", place).sequence().mark(again);
     w.add("CLX").add(base).add("STO/", rest).put(rest).add("INT").add("STO", rest);
     w.add("STO", part).put(place).add("STO*", part).put(part);
@@ -247,7 +266,8 @@ substitute plan_arithmetic(const substitute_site& site, std::string_view name) {
     if (name == "D->R") return scaled(w, "PI", "1 8 0");
     if (name == "D<-R") return scaled(w, "1 8 0", "PI");
     if (has_word("% %T DELTA%", name)) return percentage(w, name);
-    if (name == "X<>(I)") return exchange_selected(w);
+    if (name.ends_with("(I)"))
+        return plan_storage(site, name.substr(0, name.size() - 3), selected_register_of_i);
     if (name == "OCTALTODECIMAL") return octal(w, 8, 10);
     if (name == "DECIMALTOOCTAL") return octal(w, 10, 8);
     if (name == "RUP") return finished(plain.add("RDOWN RDOWN RDOWN"));
@@ -267,7 +287,7 @@ substitute plan_rounding(const substitute_site& site, int places) {
     const int small = w.sequence().new_place(), sign = w.sequence().new_place(),
               end = w.sequence().new_place();
     // Above the limit there are no digits to lose.
-    w.add("ABS").add("STO", size).add(limit);
+    w.absolute().add("STO", size).add(limit);
     w.ask("X<=Y?", small);
     w.add("RDOWN").put(w.x).sequence().jump(end).mark(small);
     w.add("CLX").add(shift).add("STO*", size).add("CLX . 5").add("STO+", size);
@@ -302,8 +322,10 @@ substitute plan_storage(const substitute_site& site, std::string_view operation,
         w.put(result);
         return w.finish();
     }
-    const int x = w.take(), result = w.take(store | recall | arithmetic);
-    w.add("STO", x).put(index).add("STO", result).put(x).add(operation, result);
-    w.put(result).add("STO", index).put(x);
+    const int result = w.take(store | recall | arithmetic);
+    if (result < 0) return w.store_by_stack(operation, index);
+    w.begin();
+    w.put(index).add("STO", result).put(w.x).add(operation, result);
+    w.put(result).add("STO", index).put(w.x);
     return finished(w.sequence());
 }

@@ -11,4 +11,5 @@ substitute plan_arithmetic(const substitute_site& site, std::string_view name);
 substitute plan_rounding(const substitute_site& site, int digits);
 
 // Arithmetic on a register that the target can only store and recall: "STO+", "RCL*" or "X<>".
+constexpr int selected_register_of_i = -2;  // in place of the index
 substitute plan_storage(const substitute_site& site, std::string_view operation, int index);
