@@ -97,11 +97,12 @@ struct places {
     // As the translation says in its notes: behind the end, and at the labels of loops.
     bool ends_differ = false, loops_differ = false;
     bool low_index = false, no_sums = false, counts_up = false, whole_counters = false;
-    bool banks_move = true;          // unless the target has them
-    bool only_digits = false;        // are labels that I selects
-    bool keyed_apart = false;        // from the numbers of the program
-    bool clear_first = false;        // as a note asks for
-    bool only_touched = false;       // what no path reaches is left out
+    bool banks_move = true;     // unless the target has them
+    bool only_digits = false;   // are labels that I selects
+    bool keyed_apart = false;   // from the numbers of the program
+    bool clear_first = false;   // as a note asks for
+    bool only_touched = false;  // what no path reaches is left out
+    int selector = machine_register::i;
     std::vector<std::string> steps;  // by whose numbers the source can be started, too
 };
 
@@ -188,7 +189,7 @@ private:
             if (std::any_of(source.selected.begin() + 20, source.selected.end(),
                             [](bool used) { return used; }))
                 return {event_kind::unsupported, {}, "selects what no other model has"};
-            if (at.counts_up && source.registers[machine_register::i] < 0)
+            if (at.counts_up && source.registers[at.selector] < 0)
                 return {event_kind::unsupported, {}, "selects by a negative number"};
             for (const int sum : source.sum_registers())
                 if (at.no_sums && sum >= 0 && source.selected[sum])
@@ -313,7 +314,8 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     at.only_touched = source.model == "65";
     at.banks_move = translation.model != "67" && translation.model != "97";
     at.clear_first = translation.warning.find("press CLX") != std::string::npos;
-    at.counts_up = translation.warning.find("from 0 to 9") != std::string::npos;
+    at.counts_up = translation.warning.find("where it selects") != std::string::npos;
+    if (source.model == "19c" || source.model == "29c") at.selector = 0;
     at.no_sums = translation.warning.find("no sums.") != std::string::npos;
     at.low_index = at.counts_up || translation.warning.find("select R") != std::string::npos;
     at.keyed_apart = translation.warning.find("stays apart") != std::string::npos;

@@ -131,7 +131,9 @@ private:
             if (clears_sums(offset)) {
                 homes.selected_offset = offset;
                 if (offset && !homes.note.empty())
-                    homes.note = "I must be from 0 to 9 where it selects a register" +
+                    homes.note = std::string(source_r0 ? "The former R0 must be from 1 to 9"
+                                                       : "I must be from 0 to 9") +
+                                 " where it selects a register" +
                                  std::string(spares_sums ? ", and select no sums." : ".");
                 return;
             }
