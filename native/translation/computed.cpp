@@ -1,6 +1,7 @@
 #include "translation/computed.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/text.h"
 #include "translation/catalog.h"
@@ -63,8 +64,12 @@ bool settle_computed_branches(program_flow& flow, std::string_view target_model,
             command.destination = labels[0];
             continue;
         }
+        std::set<std::string> names;
         for (const int label : labels) {
             const std::string& name = flow[label].name;
+            // Each place finds the next one, and only one of them is written.
+            if (!names.insert(name).second)
+                return refuse(command, "selects a label that stands at several steps");
             if (catalog.has(name) && number_of(flow.model, name) == number_of(target_model, name))
                 continue;
             if (known)

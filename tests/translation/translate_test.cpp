@@ -99,6 +99,8 @@ TEST(Translate, RefusesWithASentence) {
         {"16c", "34c", "LBLA 5 + RTN",
          "The program has no FLOAT command, and so the HP-16C may run it with integers."},
         {"16c", "34c", "FIX2 LBLA SF3 RTN", "Flag 3 at step 3 belongs to the calculator itself."},
+        {"67", "34c", "LBLA STOI GTOI LBL1 SIN RTN LBL1 COS RTN",
+         "GTO i at step 3 selects a label that stands at several steps."},
         {"67", "41cx", "LBLA RTN",
          "Keystroke conversion is unavailable for this calculator pair. Switch to the calculator "
          "named "
