@@ -1,6 +1,7 @@
 // Cards as they are painted: what artwork files say, how lettering is measured, where things lie.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
 
 #include "cards/picture/card.h"
@@ -154,6 +155,31 @@ TEST(CardPicture, EveryTextShows) {
                 *text = kept;
             }
         }
+}
+
+TEST(CardPicture, IsCutForTheKeysBelow) {
+    qd_card_vector card = own_card();
+    const auto above = [&](int column) {
+        Picture key(300, 60);
+        EXPECT_TRUE(qd_card_vector_paint_key(card, column, key));
+        EXPECT_EQ(key.pixels.front(), qd_card_vector_ground(card));  // beside the piece
+        return key.pixels;
+    };
+    for (int column = 0; column < 5; ++column) {
+        const auto before = above(column);
+        const std::string label = std::exchange(card.n_labels[2], "");
+        EXPECT_EQ(above(column) != before, column == 2) << column;
+        card.n_labels[2] = label;
+    }
+    Picture key(300, 60);
+    EXPECT_FALSE(qd_card_vector_paint_key(card, 5, key));
+
+    // As wide as the card itself, a strip is one of its rows.
+    Picture whole(903, 140), strip(903, 1);
+    ASSERT_TRUE(qd_card_vector_paint(card, whole, qd_card_vector_ground(card)));
+    ASSERT_TRUE(qd_card_vector_paint_strip(card, strip, 0.142 * 903, 0.172 * 903));
+    EXPECT_TRUE(
+        std::equal(strip.pixels.begin(), strip.pixels.end(), whole.pixels.begin() + 42 * 903));
 }
 
 // The columns in which a picture has letters of this colour.

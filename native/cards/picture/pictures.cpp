@@ -73,7 +73,8 @@ bool qd_card_vector_paint_strip(const qd_card_vector& card, const Canvas& pictur
     const double share = column_pitch(card), length = pitch / share;
     if (!(length >= 16 && length <= 20000)) return false;
     const uint32_t ground = qd_card_vector_ground(card);
-    Picture whole(rounded_int(length), rounded_int(length / length_to_height));
+    const int width = rounded_int(length);
+    Picture whole(width, rounded_int(width / length_to_height));
     if (!qd_card_vector_paint(card, whole, ground)) return false;
 
     const bool high = card.hp65 || (!card.from_slot && !card.reversible);
