@@ -88,6 +88,8 @@ Hp75LoopWindow::Hp75LoopWindow(ToolHost& owner) : ToolWindow(owner, tr("HP-75 HP
     connect(close, &QPushButton::clicked, this, &QWidget::close);
     row->addWidget(close);
     layout->addLayout(row);
+    // Enter on a box would press the first one, which chooses a disc.
+    for (auto* button : findChildren<QPushButton*>()) button->setAutoDefault(false);
 }
 
 QWidget* Hp75LoopWindow::driveBox(int number) {

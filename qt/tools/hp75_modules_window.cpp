@@ -35,6 +35,8 @@ Hp75ModulesWindow::Hp75ModulesWindow(ToolHost& owner)
     status->setWordWrap(true);
     layout->addWidget(status);
     layout->addStretch();
+    // Enter in a list would press the first one, which changes port 1.
+    for (auto* button : findChildren<QPushButton*>()) button->setAutoDefault(false);
 }
 
 QWidget* Hp75ModulesWindow::portBox(int number) {

@@ -30,7 +30,8 @@ ModuleBrowser::ModuleBrowser(ToolHost& owner, QWidget* parent) : QDialog(parent)
     details->setReadOnly(true);
     select = new QPushButton(tr("Select"));
     auto* close = new QPushButton(tr("Close"));
-    for (auto* button : {select, close}) button->setAutoDefault(false);
+    select->setDefault(true);
+    close->setAutoDefault(false);
 
     auto* column = new QVBoxLayout(this);
     auto* top = new QHBoxLayout;
@@ -68,6 +69,8 @@ void ModuleBrowser::refresh() {
         table->addTopLevelItem(item);
     }
     for (int n = 0; n < 3; ++n) table->resizeColumnToContents(n);
+    details->setPlaceholderText(rows.empty() ? tr("No modules match your search.")
+                                             : tr("Choose a module to read about it."));
     showDetails();
 }
 

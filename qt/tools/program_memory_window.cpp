@@ -160,7 +160,9 @@ void ProgramMemoryWindow::fillCatalog(int selection) {
     newNameShown = false;
     programs->clear();
     for (const auto& name : qdq_pm_catalog(app())) programs->addItem(QString::fromStdString(name));
-    if (programs->count()) programs->setCurrentIndex(selection < programs->count() ? selection : 0);
+    // There was none selected where there were no programs.
+    const bool found = selection >= 0 && selection < programs->count();
+    if (programs->count()) programs->setCurrentIndex(found ? selection : 0);
     viewProgram();
 }
 

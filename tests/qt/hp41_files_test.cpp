@@ -3,6 +3,7 @@
 
 #include <QAbstractButton>
 #include <QAction>
+#include <QComboBox>
 #include <QDir>
 #include <QFileDialog>
 #include <QLineEdit>
@@ -15,6 +16,7 @@
 #include "inspection/own_hp41.h"
 #include "main_window.h"
 #include "settings.h"
+#include "tools/program_memory_window.h"
 
 namespace {
 
@@ -116,8 +118,12 @@ TEST_F(Hp41Files, AreCardsOfItsPrograms) {
         window->action(entry)->trigger();
         return said();
     };
+    window->action("Program Memory...")->trigger();
+    const auto* shown =
+        window->findChild<qdq::ProgramMemoryWindow*>()->findChildren<QComboBox*>()[0];
     EXPECT_EQ(pick("Write Card...", ""), "There are no programs in memory to write to a card.");
     EXPECT_EQ(pick("Read Card...", folder + "area.raw"), "Program card read into program memory.");
+    EXPECT_TRUE(shown->currentText().startsWith("AREA")) << qPrintable(shown->currentText());
     EXPECT_EQ(pick("Write Card...", folder + "again.raw"), "Program written to a card dump.");
     EXPECT_EQ(pick("Read Card...", folder + "again.raw"), "Program card read into program memory.");
     EXPECT_TRUE(pick("Write Card...", "").startsWith("Several programs: choose one"));
