@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <span>
 
-#include "base/text.h"
 #include "base/unicode.h"
 
 namespace {

@@ -4,7 +4,6 @@
 #include <array>
 
 #include "base/files.h"
-#include "base/text.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/rebuild.h"

@@ -5,7 +5,6 @@
 #include <unistd.h>
 
 #include "base/files.h"
-#include "base/text.h"
 #include "engine/calcdef_elements.h"
 
 namespace {

@@ -2,7 +2,6 @@
 
 #include "core/module_files.h"
 #include "core/sockets.h"
-#include "engine/tables.h"
 #include "hp75/capricorn.h"
 #include "hp75/clock.h"
 #include "hp75/memory.h"

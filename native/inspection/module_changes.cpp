@@ -12,7 +12,6 @@
 #include "engine/hp41_ram.h"
 #include "engine/memory.h"
 #include "engine/modules.h"
-#include "engine/tables.h"
 #include "hp41/memory.h"
 #include "hp41/modules.h"
 #include "hp41/ports.h"

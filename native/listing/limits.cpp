@@ -1,7 +1,6 @@
 #include "listing/limits.h"
 
 #include "base/text.h"
-#include "listing/words.h"
 
 void set_model(qd_program& program, std::string_view model) {
     program.model = lower_case(cut_at_character(model, model_limit));

@@ -1,6 +1,5 @@
 #include "programs/debug_keys.h"
 
-#include "base/text.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "engine/debug.h"

@@ -6,7 +6,6 @@
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/firmware.h"
-#include "engine/tables.h"
 #include "listing/words.h"
 #include "programs/key_driver.h"
 

@@ -5,7 +5,6 @@
 #include "engine/calcdef.h"
 #include "engine/lowpower/lowpower.h"
 #include "engine/memory.h"
-#include "engine/tables.h"
 #include "programs/key_driver.h"
 #include "programs/machine_copy.h"
 

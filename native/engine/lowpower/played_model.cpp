@@ -1,6 +1,5 @@
 // The calculator that the board's firmware plays: its name, its keys, and its registers, which
 // stand in the firmware's memory.
-#include "base/text.h"
 #include "engine/lowpower/calculator.h"
 
 namespace {
