@@ -55,15 +55,16 @@ int load_listing(qdq_app& app, const std::string& bytes, bool replace_memory,
     remember_listing_notes(app, *text, *program);
     if (translated) {
         const size_t more = program->steps.size() - std::min(steps, program->steps.size());
+        // An HP-65 takes its steps without keys.
+        const std::string keys = report.keys ? format_text(" (%u keys)", report.keys) : "";
         report.message = format_text(
-            "Translated HP-%s to HP-%s. Loaded and verified %d stored steps (%u keys).",
-            upper_case(source).c_str(), upper_case(target).c_str(), report.verified, report.keys);
+            "Translated HP-%s to HP-%s. Loaded and verified %d stored steps%s.",
+            upper_case(source).c_str(), upper_case(target).c_str(), report.verified, keys.c_str());
         if (more && are_siblings(source, target))
             report.message = format_text(
                 "Translated HP-%s to HP-%s. Verified %zu source steps and %zu exit and padding "
-                "steps "
-                "(%u keys).",
-                upper_case(source).c_str(), upper_case(target).c_str(), steps, more, report.keys);
+                "steps%s.",
+                upper_case(source).c_str(), upper_case(target).c_str(), steps, more, keys.c_str());
         tell_translation(*program, report);
     }
     warn(report, warning);
