@@ -4,6 +4,7 @@
 #include <QHideEvent>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QResizeEvent>
 #include <QScreen>
 
 #include "settings.h"
@@ -67,6 +68,15 @@ void ToolWindow::showEvent(QShowEvent* event) {
     refresh();
     QDialog::showEvent(event);
     if (timer.interval() > 0) timer.start();
+}
+
+// What it shows may need more room than it was placed for.
+void ToolWindow::resizeEvent(QResizeEvent* event) {
+    QDialog::resizeEvent(event);
+    if (width() <= event->oldSize().width() || width() > minimumSizeHint().width()) return;
+    const QRect room = screen()->availableGeometry(), own = frameGeometry();
+    if (own.right() > room.right())
+        move(std::max(room.left(), room.right() + 1 - own.width()), own.top());
 }
 
 void ToolWindow::hideEvent(QHideEvent* event) {
