@@ -194,7 +194,7 @@ void MainWindow::afterOpen(const QString& path, const QString& document) {
     applyPaper();
     fitWindowToFace();
     remember(document);
-    refreshModelMenus();
+    calculatorReplaced();  // its state brought modules, and what they offer
 }
 
 bool MainWindow::openLastOrDefault() {

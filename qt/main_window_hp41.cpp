@@ -108,7 +108,6 @@ bool MainWindow::openLod(const QString& path) {
             face->adopt(std::move(opened));
             states.startAnew(modelOf(skinPath));
             afterOpen(skinPath, path);
-            calculatorReplaced();
             if (!told.isEmpty()) notice(tr(configuration), told);
             return true;
         }

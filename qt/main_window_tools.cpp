@@ -103,6 +103,7 @@ void MainWindow::calculatorReplaced() {
     updateTools();
     for (const auto& [make, window] : toolWindows)
         if (window->isVisible()) window->calculatorReplaced();
+    refreshToolWindows();
     face->refresh();
     wake();
 }

@@ -12,6 +12,7 @@
 #include <QTest>
 #include <QTimer>
 
+#include "bridge/modules.h"
 #include "face_widget.h"
 #include "inspection/own_hp41.h"
 #include "main_window.h"
@@ -98,6 +99,19 @@ TEST_F(Hp41Files, AreNotNeededForANewSession) {
         run();
         EXPECT_EQ(x() == 0x42u, button == QMessageBox::Cancel);
     }
+}
+
+TEST_F(Hp41Files, BringBackWhatTheirModulesOffer) {
+    written_module printer;
+    printer.hardware = hardware_printer;
+    std::string error;
+    ASSERT_TRUE(
+        qdq_module_install(window->app(), own.module("printer.mod", printer.with("1F")), 1, error))
+        << error;
+    sim_write_ram(sim(), register_x, 0x42);
+    ASSERT_TRUE(window->openDocument(folder + "41c/41c.kml"));
+    EXPECT_EQ(x(), 0x42u);
+    EXPECT_TRUE(window->action("82143A Printer UDP...")->isVisible());
 }
 
 // The card that is read is the program of the one that was written.
