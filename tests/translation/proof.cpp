@@ -127,6 +127,7 @@ public:
         constexpr int POINTS[] = {3, 7, 21, 9, 29, 24};
         for (int i = 0; uses.statistics && i < 6; i++) {
             const int index = source.sum_registers()[i], other = target.sum_registers()[i];
+            if (index < 0 && other >= 0) target.registers[other] = POINTS[i];
             if (index < 0) continue;
             source.registers[index] = POINTS[i];
             if (const std::string name = at.memory(index); !name.empty())

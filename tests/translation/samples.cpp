@@ -13,6 +13,7 @@ const std::vector<sample> SAMPLES = {
     {"Sides and angles", "25",
      "STO1 R/S STO2 X<>Y STO3 RCL1 X>=Y? GTO@14 SIN RCL2 * RCL3 + GTO@0 COS RCL2 * X<0? CHS GTO@0",
      LABELLED},
+    {"Mean and deviation", "25", "SIGMA+ GTO@0 MEAN R/S STDDEV R/S CLSTK GTO@0", LABELLED},
     {"Matches", "25",
      "RCL0 R/S 4 X<Y? GTO@1 RDOWN X<0? GTO@1 STO-0 RCL0 1 - 4 / FRAC 4 * X=0? 1 STO-0 GTO@1",
      LABELLED},
