@@ -24,7 +24,7 @@ namespace {
 const std::vector<std::string_view> SOURCES =
     words("25 33e 38c 55 10c 12c 19c 29c 67 97 95c 34c 11c 15c 16c 65");
 const std::vector<std::string_view> TARGETS =
-    words("25 33e 38c 55 10c 12c 19c 29c 67 97 95c 34c 11c 15c 16c 41cx");
+    words("65 25 33e 38c 55 10c 12c 19c 29c 67 97 95c 34c 11c 15c 16c 41cx");
 
 using random_numbers = std::mt19937;
 

@@ -118,6 +118,8 @@ const std::vector<sample> SAMPLES = {
     {"Exchange with what I selects", "11c",
      "LBLA 4 STOI X<>Y X<>(I) RTN LBLB 4 STOI CLX 7 X<>(I) RCL4 + RTN", "67 97 34c 15c"},
     {"Rounded prices", "11c", "LBLA FIX2 STO1 RTN LBLB FIX2 RCL1 * RND + RTN", LABELLED},
+    {"Flags", "67", "LBLA F1? SIN SF1 1 + RTN LBLB CF1 F1? GTO1 2 * LBL1 RTN", "65 34c"},
+    {"Call behind a test", "67", "LBLA STO9 2 X>Y? GSBC RCL9 SIN + RTN LBLC 5 RTN", "65 34c"},
     {"More flags", "15c", "LBLA F4? GTO1 SF4 CF7 STO1 RTN LBL1 CF4 SF7 RCL1 F7? CHS RTN",
      "67 97 34c 11c"},
     {"Loan", "12c", "PV CLX 12 * N R/S 12 / INTEREST 0 FV PMT R/S CHS RCLN * RCLPV - GTO@0",

@@ -322,8 +322,10 @@ private:
             const int next = flow[i].next;
             const int width = width_between(starts[next], starts[next + 1]);
             const bool only_jumps = model != "55" || flow[next].kind == command_kind::jump;
-            if (width == (model == "65" ? 2 : 1) && only_jumps && !labelled(next, jumped) &&
-                !splits_number(next))
+            // A call is a single key there, and a false test skips two.
+            const bool too_short = model == "65" && flow[next].kind == command_kind::call;
+            if (width == (model == "65" ? 2 : 1) && !too_short && only_jumps &&
+                !labelled(next, jumped) && !splits_number(next))
                 continue;
             skipping[i] = right = false;
         }

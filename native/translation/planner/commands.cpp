@@ -157,6 +157,11 @@ bool command_writer::write_function() {
     if (name == "R->P" && (program.model == "34c") != (model == "34c") &&
         live[at] & stack_mask::last_x)
         return settled(use_recipe(keeping_last_x(name)));
+    if (model == "65" && has_word("H->H.MS H<-H.MS", name) &&
+        std::any_of(flow.commands.begin(), flow.commands.end(),
+                    [](const source_command& c) { return c.name == "RAD"; }))
+        return refuse(format_text(
+            "Step %d converts hours, and the HP-65 takes them for angles after RAD.", step()));
     if (use(name)) return true;
     // Without these a program computes the same on a calculator that has nothing of the kind.
     if (name == "NOP" || name.starts_with("LBL") || printer_spacing(name)) return true;

@@ -29,6 +29,7 @@ public:
         homes.limit = std::min(limit, to ? std::min(to->registers, 20) : 20);
         if (is_hp6797(target)) homes.limit = register_index::i;
         if (target.starts_with("41")) homes.limit = register_index::count;
+        if (target == "65") homes.taken = bit(9);  // comparisons and functions of angles use it
         source_model = program.model;
         source_r0 = selects_through_r0(source_model);
         // Any register of the HP-41 can select.

@@ -79,8 +79,8 @@ private:
         }
         const int last = flow.size() - 1;
         const bool stops = !plan.runs.called[last] && flow[last].kind != command_kind::jump;
-        const bool alike =
-            ends_alike(flow, plan.runs, last, model) || (options.plain_ends && stops);
+        const bool alike = ends_alike(flow, plan.runs, last, model) ||
+                           (options.plain_ends && stops && facts.end != past_end::wrap);
         plan.natural_end = written[last] && flow[last].implied() && alike ? last : nowhere;
     }
 

@@ -175,8 +175,8 @@ written_command command_writer::write_prompt(int index) {
 
 // Flags 2 and 3 of the HP-67 and HP-97 are cleared by a test, so nobody else's flag goes there.
 bool command_writer::keeps_flag(int flag) const {
-    return catalog.has("F" + std::to_string(flag) + "?") && !belongs_to_system(model, flag) &&
-           (flag < 2 || !to_topcat || from_topcat);
+    return find_test(catalog, "F" + std::to_string(flag) + "?") &&
+           !belongs_to_system(model, flag) && (flag < 2 || !to_topcat || from_topcat);
 }
 
 // A flag that the target lacks is a register that holds 0 or 1.
@@ -219,8 +219,9 @@ bool command_writer::write_flag() {
             return made.skips = true;
         if (test && cleared_by_test && !to_topcat)
             return settled(use_recipe(plan_clearing_test(site(), flag)));
-        made.skips = test;
-        return settled(use(name));
+        if (!test) return settled(use(name));
+        made.commands.add(*find_test(catalog, name));
+        return made.skips = true;
     }
     const int home = flag_registers[flag];
     if (home < 0)
