@@ -32,9 +32,10 @@ long double seconds(decimal hms) {
 }
 decimal from_seconds(long double total) {
     const long double size = std::fabs(total);
-    const long double hours = std::floor(size / 3600), minutes = std::floor(size / 60 - hours * 60);
-    const long double rest = size - hours * 3600 - minutes * 60;
-    if (rest > 60 - 1e-7L) return from_seconds(std::round(total));  // a whole minute
+    long double hours = std::floor(size / 3600), minutes = std::floor(size / 60 - hours * 60);
+    long double rest = size - hours * 3600 - minutes * 60;
+    if (rest > 60 - 1e-7L) rest = 0, minutes++;
+    if (minutes == 60) minutes = 0, hours++;
     const decimal made = decimal::of(hours + minutes / 100 + rest / 10000);
     return total < 0 ? -made : made;
 }
