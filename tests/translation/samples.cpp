@@ -98,6 +98,7 @@ const std::vector<sample> SAMPLES = {
     {"Registers times a number", "15c",
      "LBLA STO0 9 STOI LBL1 RCL(I) RCL/0 STO(I) DSEI GTO1 RTN LBLB STOI RCL(I) RTN",
      "67 97 34c 11c"},
+    {"Number behind two labels", "34c", "LBL3 5 LBL3 R/S + RTN", "65"},
     {"Mean and deviation", "11c", "LBLA SIGMA+ RTN LBLB MEAN RTN LBLC STDDEV RTN LBLD CLSIGMA RTN",
      "67 97 34c 15c"},
     {"Sums of what I selects", "67",

@@ -178,6 +178,14 @@ private:
             out.jump(command.destination);
     }
 
+    // What ended the number in the source may have been left out.
+    bool behind_number() const {
+        const auto& items = out.items();
+        const auto last = std::find_if(items.rbegin(), items.rend(),
+                                       [](const sequence_item& item) { return item.command; });
+        return last != items.rend() && number_entry_step(last->command->name);
+    }
+
     // True: nothing more is to be written.
     bool write_stop(int i) {
         const int next = flow[i].next;
@@ -197,7 +205,7 @@ private:
         const bool last = next >= 0 && next != i && flow[next].implied() &&
                           flow[next].kind == command_kind::stop && flow[next].next == next;
         if (last && next != natural_end) return false;
-        if (model == "65" && states[i] & entry_state::goes_on) out.add("NOP");
+        if (model == "65" && (states[i] & entry_state::goes_on || behind_number())) out.add("NOP");
         out.add("R/S");
         return false;
     }
