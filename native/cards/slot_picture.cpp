@@ -1,8 +1,8 @@
 #include "cards/slot_picture.h"
 
-namespace {
-constexpr std::string_view shifted = "f: ";
-}
+#include <algorithm>
+
+#include "cards/picture/text_fit.h"
 
 qd_card_vector qd_card_vector_slot(const card_band& band, bool hp65) {
     qd_card_vector card;
@@ -16,17 +16,20 @@ qd_card_vector qd_card_vector_slot(const card_band& band, bool hp65) {
         card.tab2_intact = !(band.clipped & 2);
     }
     for (size_t i = 0; i < band.labels.size(); ++i) {
-        const std::string& label = band.labels[i];
-        const size_t end = label.find('\n');
-        if (hp65 || end == std::string::npos) {
-            card.n_labels[i] = label;
+        if (hp65) {
+            card.n_labels[i] = band.labels[i];
             continue;
         }
-        // The label for the key after f stands above the other one, unless it says so below it.
-        const std::string first = label.substr(0, end), second = label.substr(end + 1);
-        const bool below = second.starts_with(shifted);
-        card.n_labels[i] = below ? first : second;
-        card.f_labels[i] = below ? second.substr(shifted.size()) : first;
+        auto [plain, shifted] = qd_card_label_parts(band.labels[i]);
+        // Of two lines that do not say so the upper one is for the key after f, as on printed
+        // cards.
+        if (const size_t end = plain.find('\n'); shifted.empty() && end != std::string::npos) {
+            shifted = plain.substr(0, end);
+            plain.erase(0, end + 1);
+        }
+        for (std::string* line : {&plain, &shifted}) std::ranges::replace(*line, '\n', ' ');
+        card.n_labels[i] = std::move(plain);
+        card.f_labels[i] = std::move(shifted);
     }
     return card;
 }

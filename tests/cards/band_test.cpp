@@ -100,11 +100,11 @@ TEST_F(CardFile, IsReadOnlyWhenItIsWhole) {
 TEST(CardPicture, KnowsWhichLabelIsForTheKeyAfterF) {
     card_band band;
     band.side = 1;
-    band.labels = {"SIN", "SIN\nf: ASIN", "ASIN\nSIN", "", ""};
+    band.labels = {"SIN", "SIN\nf: ASIN", "ASIN\nSIN", "SIN; f: ASIN", "SIN\nf:ASIN"};
     const qd_card_vector card = qd_card_vector_slot(band, false);
     EXPECT_TRUE(card.from_slot && card.tab1_intact);
-    EXPECT_EQ(card.n_labels, (std::array<std::string, 5>{"SIN", "SIN", "SIN", "", ""}));
-    EXPECT_EQ(card.f_labels, (std::array<std::string, 5>{"", "ASIN", "ASIN", "", ""}));
+    EXPECT_EQ(card.n_labels, (std::array<std::string, 5>{"SIN", "SIN", "SIN", "SIN", "SIN"}));
+    EXPECT_EQ(card.f_labels, (std::array<std::string, 5>{"", "ASIN", "ASIN", "ASIN", "ASIN"}));
     EXPECT_EQ(qd_card_vector_slot(band, true).n_labels[2], "ASIN\nSIN");
     band.id = "GA17A-1";  // of a collection
     EXPECT_FALSE(qd_card_vector_slot(band, false).from_slot);

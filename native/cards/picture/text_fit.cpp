@@ -216,19 +216,23 @@ std::optional<qd_card_text_layout> qd_card_text_fit(std::string_view text, const
     return fit_text(*clean, 0, fit, measure);
 }
 
+LabelParts qd_card_label_parts(std::string_view label) {
+    const size_t inline_mark = label.find("; f:"), line_mark = label.find("\nf:");
+    const size_t mark = std::min(inline_mark, line_mark);
+    if (mark == std::string_view::npos) return {std::string(label), ""};
+    std::string_view shifted = label.substr(mark + (mark == inline_mark ? 4 : 3));
+    shifted.remove_prefix(std::min(shifted.find_first_not_of(' '), shifted.size()));
+    return {std::string(label.substr(0, mark)), std::string(shifted)};
+}
+
 std::optional<qd_card_text_layout> qd_card_text_fit_shifted(std::string_view text,
                                                             const TextFit& fit,
                                                             const MeasureText& measure) {
     const auto clean = normalized(text);
     if (!clean || !sound(fit)) return std::nullopt;
-    const size_t inline_mark = clean->find("; f:"), line_mark = clean->find("\nf:");
-    const size_t mark = std::min(inline_mark, line_mark);
-    if (mark == std::string::npos) return fit_text(*clean, 0, fit, measure);
-    const std::string plain = clean->substr(0, mark);
-    std::string text_of_f = clean->substr(mark + (mark == inline_mark ? 4 : 3));
-    text_of_f.erase(0, std::min(text_of_f.find_first_not_of(' '), text_of_f.size()));
-    if (text_of_f.empty()) return fit_text(plain, 0, fit, measure);
-    return fit_text(text_of_f + '\n' + plain, text_of_f.size(), fit, measure);
+    const auto [plain, shifted] = qd_card_label_parts(*clean);
+    return shifted.empty() ? fit_text(plain, 0, fit, measure)
+                           : fit_text(shifted + '\n' + plain, shifted.size(), fit, measure);
 }
 
 std::optional<qd_card_heading_layout> qd_card_text_heading(std::string_view body,

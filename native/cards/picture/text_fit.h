@@ -46,6 +46,12 @@ struct TextFit {
 
 std::optional<qd_card_text_layout> qd_card_text_fit(std::string_view text, const TextFit& fit,
                                                     const MeasureText& measure);
+// A label can hold another one for the key after f: behind "; f:", or on a line that begins with
+// "f:".
+struct LabelParts {
+    std::string plain, shifted;
+};
+LabelParts qd_card_label_parts(std::string_view label);
 // A part behind "; f:", or on a line that begins with "f:", goes first, on lines of its own.
 std::optional<qd_card_text_layout> qd_card_text_fit_shifted(std::string_view text,
                                                             const TextFit& fit,
