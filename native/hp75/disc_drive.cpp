@@ -104,7 +104,13 @@ void hp75_drive::write_record() {
 // Data that never ends must not come round to the volume's header.
 void hp75_drive::advance() {
     constexpr uint16_t last = 0xFFFF;
-    if (!rereads_ && record_ != last) ++record_;
+    if (record_ != last) ++record_;
+}
+
+// What changes a part of a record stays at it.
+void hp75_drive::write_part() {
+    write_record();
+    if (!rereads_) advance();
 }
 
 void hp75_drive::format() {
@@ -170,14 +176,15 @@ void hp75_drive::listen_command(int number) {
             half_target_ = false;
             return;
         case 8:
-            write_record();
-            return advance();
+            return write_part();
         case 9:
             buffers_[1] = buffers_[0];
             pointer_ = 0;
             return;
         case 10:
-            return std::swap(buffers_[0], buffers_[1]);
+            std::swap(buffers_[0], buffers_[1]);
+            pointer_ = 0;
+            return;
         default:
             return;
     }
@@ -209,8 +216,7 @@ void hp75_drive::receive(uint8_t byte, bool last) {
                 advance();
                 if (rereads_) read_record();
             } else if (last) {
-                write_record();
-                advance();
+                write_part();
             }
             return;
         case 1:

@@ -98,6 +98,7 @@ private:
 
     void read_record();
     void write_record();
+    void write_part();
     void advance();
     void complete_header();
     void format();

@@ -96,6 +96,21 @@ TEST_F(Hp75Devices, DriveWritesRecords) {
     EXPECT_EQ(content().size(), 1024u) << "a protected medium is not formatted";
 }
 
+// A data file changes in its middle, and over the end of a record.
+TEST_F(Hp75Devices, DriveChangesPartsOfRecords) {
+    listen(4);
+    send(std::string("\0\x01", 2));
+    listen(3);
+    send("\xFE");
+    listen(6);
+    send("XYZ", true);
+    EXPECT_EQ(content(), std::string(256, 'a') + std::string(254, 'b') + "XYZ" +
+                             std::string(255, 'c') + std::string(256, 'd'));
+    EXPECT_EQ(talk(3), std::string("\0\x02\x01", 3));
+    listen(10);
+    EXPECT_EQ(talk(3), std::string("\0\x02\0", 3)) << "another buffer begins at its first byte";
+}
+
 TEST_F(Hp75Devices, DriveRefusesWhatItCannotDo) {
     listen(4);
     send(std::string("\xFA\0", 2));
