@@ -218,6 +218,8 @@ private:
         }
         if (model.starts_with("16c"))
             notes.emplace_back("Select floating-point mode before running this program.");
+        if (source.card_settings & card_setting::radians)
+            notes.emplace_back("Set RAD before running the card.");
         if (source.model == "65" && homes.map[8] == register_index::i)
             notes.emplace_back("HP-65 register R8 moved to index register I for DSZ.");
         for (const std::string& note : notes) add_note(program.warning, note);
