@@ -106,7 +106,6 @@ substitute plan_field_counter(const substitute_site& site, int counter, bool up)
     int stack[4], last_x = -1;
     for (int& kept : stack) kept = inner.free.take();
     last_x = inner.free.take();
-    const int end_field = inner.free.take();
     command_sequence made(site.target);
     const int skips = made.new_place(), end = made.new_place(), stepped = made.new_place();
     bool possible = true;
@@ -123,12 +122,11 @@ substitute plan_field_counter(const substitute_site& site, int counter, bool up)
     for (const int kept : stack) made.add("STO", kept).add("RDOWN");
     made.add("LASTX").add("STO", last_x);
     // The counter nnnnn.fffcc goes on to fff by cc, or by 1.
-    made.add("RCL", counter).add("ABS FRAC 1 EEX 3 *").add("STO", end_field);
-    made.add("FRAC 1 EEX 2 * INT");
+    made.add("RCL", counter).add("ABS FRAC 1 EEX 3 * ENTER FRAC 1 EEX 2 * INT");
     ask("X=0?", stepped);
     made.add("CLX 1").mark(stepped);
     made.add("RCL", counter).add("X<>Y").add(up ? "+" : "-").add("STO", counter);
-    made.add("INT").add("RCL", end_field).add("INT");
+    made.add("INT X<>Y INT");
     ask(up ? "X>=Y?" : "X<Y?", skips);
     restore();
     made.jump(end).mark(skips);
