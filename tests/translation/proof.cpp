@@ -99,6 +99,7 @@ struct places {
     bool low_index = false, no_sums = false, counts_up = false, whole_counters = false;
     bool banks_move = true;     // unless the target has them
     bool only_digits = false;   // are labels that I selects
+    bool not_r0 = false;        // may be selected
     bool keyed_apart = false;   // from the numbers of the program
     bool clear_first = false;   // as a note asks for
     bool only_touched = false;  // what no path reaches is left out
@@ -185,6 +186,8 @@ private:
             // Beyond R.9 models select different registers.
             if (at.low_index && source.selected_beyond_r9())
                 return {event_kind::unsupported, {}, "selects what it may not"};
+            if (at.not_r0 && source.selected[0])
+                return {event_kind::unsupported, {}, "selects R0, which it may not"};
             if (at.only_digits && source.selected_letter)
                 return {event_kind::unsupported, {}, "selects a label that it may not"};
             if (std::any_of(source.selected.begin() + 20, source.selected.end(),
@@ -319,6 +322,7 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     if (source.model == "19c" || source.model == "29c") at.selector = 0;
     at.no_sums = translation.warning.find("no sums.") != std::string::npos;
     at.low_index = at.counts_up || translation.warning.find("select R") != std::string::npos;
+    at.not_r0 = translation.warning.find("select R1") != std::string::npos;
     at.keyed_apart = translation.warning.find("stays apart") != std::string::npos;
     at.only_digits = translation.warning.find("select labels") != std::string::npos;
     at.whole_counters = translation.warning.find("whole numbers") != std::string::npos;

@@ -91,10 +91,12 @@ private:
         if (program.indirect_index_max > 0) {
             selected = bit(program.indirect_index_max + 1) - 2;  // from R1 on
         } else if (low_index) {
-            selected = source_r0 ? 0x3fe : 0x3ff;
-            homes.note = source_r0 ? "R0 may select R1 to R9 only." : "I may select R0 to R9 only.";
+            // R0 cannot be selected where it is what selects.
+            const bool from_r1 = source_r0 || homes.target_selector == 0;
+            selected = from_r1 ? 0x3fe : 0x3ff;
             const register_set kept_sums = sums_among_selected();
-            if (kept_sums) homes.note = "I may select R0 to R9 only, and no sums.";
+            homes.note = format_text("%s may select R%d to R9 only%s.", source_r0 ? "R0" : "I",
+                                     from_r1, kept_sums ? ", and no sums" : "");
             selected &= ~kept_sums;
             spares_sums = kept_sums != 0;
         } else {
