@@ -160,6 +160,7 @@ int qd_debug_steps(qdq_app& app, int count) {
     sim_record_open(sim).stop_message = nullptr;
     for (int done = 0; done < count; ++done) {
         if (done && sim_breakpoint_matches_current(sim)) return done;
+        if (sim.arch == arch_cricket && asleep(sim)) return done;  // its cycles count on
         const uint64_t before = sim.cycle_count;
         sim_single_inst(sim);
         if (sim.cycle_count == before) return done;

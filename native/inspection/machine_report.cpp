@@ -23,7 +23,8 @@
 
 namespace {
 
-enum Form { word, byte, hex, decimal, octal, flags, line };  // `line` is a text of its own
+// `line` is a text of its own, and `counted` one that ends in a register's number.
+enum Form { word, byte, hex, decimal, octal, flags, line, counted };
 
 struct Row {
     Form form;
@@ -62,8 +63,7 @@ const Section sections[] = {
       {hex, "key_buf"},
       {hex, "selpf"},
       {hex, "pf_addr"},
-      {hex, "ram_addr"},
-      {decimal, "inst_state"}}},
+      {hex, "ram_addr"}}},
     {arch_woodstock,
      {{line, "[CPU ACT]"},
       {word, "a", "  (display/work)"},
@@ -84,7 +84,7 @@ const Section sections[] = {
       {decimal, "bank2", "  (95C's third bank, D28)"},
       {decimal, "bank3", "  (95C's fourth bank, D36)"},
       {octal, "pc", " (octal)"},
-      {line, "  return stack (hardware, 2 levels)"},
+      {counted, "sp", "  return stack (hardware, 2 levels, sp = "},
       {octal, "stack", "", 2},
       {decimal, "del_rom_flag"},
       {octal, "del_rom"},
@@ -93,8 +93,7 @@ const Section sections[] = {
       {decimal, "key_flag"},
       {hex, "key_buf"},
       {hex, "crc"},
-      {hex, "ram_addr"},
-      {decimal, "inst_state"}}},
+      {hex, "ram_addr"}}},
     {arch_cricket,
      {{line, "[CPU Cricket] (48-bit ACT; algebraic calculator, no RPN stack)"},
       {word, "a"},
@@ -146,6 +145,8 @@ std::string row_text(const chip& cpu, const Row& row) {
     const int index = sim_find_register(cpu, row.name);
     if (index < 0) return {};
     const reg_detail& reg = cpu.detail->regs[static_cast<size_t>(index)];
+    if (row.form == counted)
+        return row.comment + format_text("%lu)\r\n", reg.get(cpu.data.get(), 0));
     std::string text;
     for (int n = 0; n < std::min(row.elements, reg.count); ++n) {
         const uint64_t value = reg.get(cpu.data.get(), n);
@@ -164,6 +165,47 @@ std::string row_text(const chip& cpu, const Row& row) {
         text += std::string(row.comment) + "\r\n";
     }
     return text;
+}
+
+std::string rows_text(const chip& cpu, std::initializer_list<Row> rows) {
+    std::string text;
+    for (const Row& row : rows) text += row_text(cpu, row);
+    return text;
+}
+
+// What the next word means to a processor whose instructions can have two.
+std::string instruction_state(const chip& cpu) {
+    static const char* const names[] = {
+        "normal",         "then-goto pending", "selftest pending", "long branch pending",
+        "CX ISA pending", "LDI pending",       "SELPF pending"};
+    const uint64_t state = sim_register(cpu, "inst_state").value_or(0);
+    return format_text("  inst_state[0] = %lu (%s)\r\n", state,
+                       state < std::size(names) ? names[state] : "unknown");
+}
+
+// ROM banks, flags and the instruction in hand.
+std::string nut_state(sim_handle& sim, const chip& cpu) {
+    std::string text = "  active_bank[page]: ";
+    for (int page = 0; page < 16; ++page)
+        text += format_text("%x:%lu ", static_cast<unsigned>(page),
+                            sim_register(cpu, "active_bank", page).value_or(0));
+    text += "\r\n";
+    for (const auto& status : {qd_v41_bk(sim), qd_v41_fi(sim), qd_v41_st(sim)})
+        text += "  " + status.value_or("") + "\r\n";
+    text += instruction_state(cpu);
+    if (!sim_register(cpu, "inst_state").value_or(0)) return text;
+    constexpr const char* note = "  (mid-instruction)";
+    return text + rows_text(cpu, {{hex, "first_word", note}, {hex, "cxisa_addr", note}});
+}
+
+std::string woodstock_state(const sim_handle& sim, const chip& cpu) {
+    std::string text;
+    if (sim.platform == platform_kiss)
+        text = rows_text(cpu, {{line, "[HP-10 PIK printer] (raw six-bit glyphs)"},
+                               {hex, "hp10_position"},
+                               {hex, "hp10_lines"},
+                               {hex, "hp10_buffer", "", 20}});
+    return sim_register(cpu, "inst_state").value_or(0) ? text + instruction_state(cpu) : text;
 }
 
 // A copy of X as the display has it: a blank ends the mantissa.
@@ -191,27 +233,49 @@ std::string stack_row(const std::string& label, const std::string& value, const 
     return format_text("  %-7s ", label.c_str()) + value + "  (" + note + ")\r\n";
 }
 
-// Every register of data memory that has a name on this model.
-std::string stack_in_memory(sim_handle& sim) {
+// A register of data memory that holds a level of the stack; nothing where there is none.
+std::string memory_row(sim_handle& sim, std::string_view label, int address) {
+    const auto value = sim_read_ram(sim, address);
+    return value ? stack_row(std::string(label), ram_value(sim, address, *value),
+                             format_text("register 0x%03X", static_cast<unsigned>(address)))
+                 : std::string();
+}
+
+// The stack, then X as the processor works with it and as it is shown.
+std::string voyager_rows(sim_handle& sim, const chip& cpu, const voyager_stack& stack) {
     std::string text;
-    for (int address = 0; address < qd_debug_ram_limit(sim); ++address) {
-        const std::string label(qd_debug_ram_label(sim, address));
-        const auto value = label.empty() ? std::nullopt : sim_read_ram(sim, address);
-        if (value)
-            text += stack_row(label, ram_value(sim, address, *value),
-                              format_text("register 0x%03X", static_cast<unsigned>(address)));
-    }
+    for (const int address : {stack.first, stack.first + 1, stack.first + 2, stack.last_x})
+        text += memory_row(sim, qd_debug_ram_label(sim, address), address);
+    const uint64_t x = sim_register(cpu, "n").value_or(0);
+    text += stack.raw ? stack_row("X", format_text("raw 0x%014lX", x), "n, low word")
+                      : stack_row("X", qd_debug_value(x, false), "n");
+    return text + memory_row(sim, "X display", stack.display);
+}
+
+std::string last_x(sim_handle& sim, const chip& cpu) {
+    const std::string& model = calcdef_get_model_name(*sim.definition);
+    if (model == "67" || model == "97")
+        return stack_row("Last X", qd_debug_value(sim_register(cpu, "m2").value_or(0), false),
+                         "m2");
+    if (model == "65") return memory_row(sim, "Last X", 0);
+    std::string text;
+    for (const int address : {8, 15})
+        if (const auto label = qd_debug_ram_label(sim, address); !label.empty())
+            text += memory_row(sim, label, address);
     return text;
 }
 
-std::string stack_in_registers(const qdq_app& app, const chip& cpu,
+std::string stack_in_registers(qdq_app& app, const chip& cpu,
                                std::initializer_list<std::pair<const char*, const char*>> levels) {
     std::string text;
-    for (const auto& [label, name] : levels)
+    const auto add = [&](const char* label, const char* name, const std::string& note) {
         if (const auto value = sim_register(cpu, name))
-            text += stack_row(label, qd_debug_value(*value, false), name);
-    return text + "  X       \"" + std::string(trim(qd_display_text(app))) +
-           "\"  (display, rounded)\r\n";
+            text += stack_row(label, qd_debug_value(*value, false), note);
+    };
+    for (const auto& [label, name] : levels) add(label, name, name);
+    text += "  X       \"" + std::string(trim(qd_display_text(app))) + "\"  (display, rounded)\r\n";
+    add("C work", "c", "c, working");
+    return text + last_x(*app.machine.sim, cpu);
 }
 
 std::string_view stack_heading(const sim_handle& sim) {
@@ -234,23 +298,23 @@ std::string rpn_stack(qdq_app& app) {
     const chip& cpu = *sim.chips.front();
     const std::string heading(stack_heading(sim));
     switch (sim.arch) {
-        case arch_nut:
-            if (sim.platform != platform_coconut && !voyager_stack_of(sim)) return {};
-            return heading + stack_in_memory(sim);
+        case arch_nut: {
+            if (const voyager_stack* stack = voyager_stack_of(sim))
+                return heading + voyager_rows(sim, cpu, *stack);
+            if (sim.platform != platform_coconut) return {};
+            std::string text = heading;
+            for (int address = 0; address < 5; ++address)
+                text += memory_row(sim, qd_debug_ram_label(sim, address), address);
+            return text;
+        }
         case arch_woodstock:
             if (sim.platform == platform_kiss)
                 return "[Algebraic working registers]\r\n  Display: " + qd_display_text(app) +
                        "\r\n  HP-10 has no user RPN stack. Raw ACT y/z/t and return stack appear "
                        "above.\r\n";
-            return heading +
-                   stack_in_registers(app, cpu,
-                                      {{"T", "t"}, {"Z", "z"}, {"Y", "y"}, {"C work", "c"}}) +
-                   stack_in_memory(sim);
+            return heading + stack_in_registers(app, cpu, {{"T", "t"}, {"Z", "z"}, {"Y", "y"}});
         case arch_classic:
-            return heading +
-                   stack_in_registers(app, cpu,
-                                      {{"T", "f"}, {"Z", "e"}, {"Y", "d"}, {"C work", "c"}}) +
-                   stack_in_memory(sim);
+            return heading + stack_in_registers(app, cpu, {{"T", "f"}, {"Z", "e"}, {"Y", "d"}});
         default:
             return {};
     }
@@ -277,13 +341,14 @@ std::string all_registers(const sim_handle& sim) {
 std::string qd_debug(qdq_app& app) {
     sim_handle& sim = *app.machine.sim;
     const chip& cpu = *sim.chips.front();
-    std::string text = format_text("%s (%s architecture)\r\n", qd_active_model(app).c_str(),
-                                   get_arch_info(sim.arch).name);
+    std::string text =
+        format_text("%s (%s, %s architecture)\r\n", qd_active_model(app).c_str(),
+                    get_platform_info(sim.platform).name, get_arch_info(sim.arch).name);
     const auto* section = std::ranges::find(sections, sim.arch, &Section::arch);
     if (section == std::end(sections)) return text + "[CPU] (unsupported architecture)\r\n";
     for (const Row& row : section->rows) text += row_text(cpu, row);
-    for (const auto& status : {qd_v41_bk(sim), qd_v41_fi(sim), qd_v41_st(sim)})
-        if (status) text += "  " + *status + "\r\n";
+    if (sim.arch == arch_nut) text += nut_state(sim, cpu);
+    if (sim.arch == arch_woodstock) text += woodstock_state(sim, cpu);
     return text + rpn_stack(app) + all_registers(sim);
 }
 
@@ -291,8 +356,12 @@ std::string qd_debug_disassembly(qdq_app& app) {
     constexpr int rows = 16;
     sim_handle& sim = *app.machine.sim;
     const int pc = sim_current_pc(sim).value_or(0);
+    const char* note = sim.arch == arch_nut         ? " (bank per active_bank)"
+                       : sim.arch == arch_woodstock ? " (bank selected by ACT)"
+                       : sim.arch == arch_classic   ? " (group/rom/pc composed)"
+                                                    : "";
     std::string text =
-        format_text("[Disassembly] from pc[0] = 0x%04X\r\n", static_cast<unsigned>(pc));
+        format_text("[Disassembly] from pc[0] = 0x%04X%s\r\n", static_cast<unsigned>(pc), note);
     for (const qd_debug_row& row : qd_debug_code(sim, pc, rows))
         text += format_text("%s 0x%04X  ", row.address == pc ? "=>" : "  ",
                             static_cast<unsigned>(row.address)) +

@@ -149,8 +149,8 @@ void DebuggerWindow::watchWrites() {
 
 void DebuggerWindow::toggleProfile() {
     const bool stop = qdq_debug_events_now(app()).profiling;
-    qdq_debug_action(app(), qdq_debug_command::profile, 0, !stop);
-    say(stop ? tr("Profile stopped") : tr("Profiling"));
+    const bool done = qdq_debug_action(app(), qdq_debug_command::profile, 0, !stop);
+    say(!done ? tr("Unable to allocate profile") : stop ? tr("Profile stopped") : tr("Profiling"));
 }
 
 void DebuggerWindow::viewProfile() {

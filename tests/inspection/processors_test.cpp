@@ -68,4 +68,17 @@ TEST_P(EveryProcessor, StepsIntoOverAndOutOfCalls) {
     EXPECT_NE(qd_debug(app).find("[All registers]"), std::string::npos);
 }
 
+// A sleeping watch goes on counting cycles, which are no instructions.
+TEST(Watch, CountsNoStepsWhileItSleeps) {
+    const temporary_file file(minimal_definition(minimal_platform_named("cricket")));
+    qdq_app app;
+    std::string error;
+    ASSERT_TRUE(machine_open(app.machine, file.path, error)) << error;
+    sim_handle& sim = *app.machine.sim;
+    sim_stop(sim);
+    chip& cpu = *sim.chips.front();
+    ASSERT_TRUE(sim_write_register(cpu, sim_find_register(cpu, "sleeping"), 0, 1));
+    EXPECT_EQ(qd_debug_steps(app, 5), 0);
+}
+
 }  // namespace

@@ -125,8 +125,10 @@ TEST(MachineReport, SaysWhereEverythingIs) {
     OwnHp41 m;
     m.ram(register_x, 0x10'0000'0000'4849);
     const std::string report = qd_debug(*m.app);
-    for (const char* part : {"  BK: 11111111 11111111\r\n", "  a[0] = 0x",
-                             "  X       \"HI\"  (register 0x003)\r\n", "[Coconut LCD]\r\n"})
+    for (const char* part :
+         {"(coconut, nut architecture)\r\n", "  active_bank[page]: 0:0 1:0 ",
+          "  BK: 11111111 11111111\r\n", "  inst_state[0] = 0 (normal)\r\n", "  a[0] = 0x",
+          "  X       \"HI\"  (register 0x003)\r\n", "[Coconut LCD]\r\n"})
         EXPECT_TRUE(has(report, part)) << part << report;
     EXPECT_TRUE(has(qd_debug_disassembly(*m.app), "=> 0x0000  ?c goto 1#0018\r\n"))
         << qd_debug_disassembly(*m.app);
