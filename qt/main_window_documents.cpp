@@ -69,7 +69,6 @@ void MainWindow::buildFileMenu() {
     QAction* open = add(menu, tr("&Open State..."), [this] { openState(); });
     QAction* save = add(
         menu, tr("&Save State As..."), [this] { saveStateAs(); }, QKeySequence::Save);
-    menu->addSeparator();
     addHp41Entries(menu);
     menu->addSeparator();
 
