@@ -55,6 +55,7 @@ std::optional<std::string> keep_module(const hp75_machine& m, const fs::path& fi
 
 template <class Change>
 std::string with_power_off(qdq_app& app, bool turn_off, Change change) {
+    if (!machine_of(app)->memory.rom_loaded) return "The HP-75 has no ROMs.";
     if (turn_off)
         if (auto why = hp75_turn_off(app); !why.empty()) return why;
     const std::string why = change(*capricorn_machine(*app.machine.sim));

@@ -35,12 +35,6 @@ uint32_t hint_colour(uint32_t paper, uint32_t ink) {
     return mixed;
 }
 
-void underline(std::vector<uint8_t>& cell, int width, int height) {
-    const int first = height * 14 / 16, thick = height >= 32 ? height / 16 : 1;
-    for (int y = first; y < std::min(first + thick, height); ++y)
-        std::fill_n(cell.begin() + y * width, width, uint8_t{255});
-}
-
 }  // namespace
 
 void hp75_add_terminal(hp75_screen_cells& cells, int columns, int rows,
@@ -122,10 +116,8 @@ const std::vector<uint8_t>& hp75_screen::drawn(const hp75_screen_cell& cell, int
                          static_cast<uint64_t>(sign) << 9 | static_cast<uint64_t>(underlined) << 8 |
                          cell.code;
     std::vector<uint8_t>& coverage = drawn_[key];
-    if (coverage.empty()) {
-        coverage = hp75_draw_cell(font, sign, cell.code, width, height);
-        if (underlined) underline(coverage, width, height);
-    }
+    if (coverage.empty())
+        coverage = hp75_draw_cell(font, sign, cell.code, width, height, underlined);
     return coverage;
 }
 

@@ -119,6 +119,12 @@ bool draw_outline(const FontRef& chosen, std::string_view character, Picture& ce
     return true;
 }
 
+void underline(std::vector<uint8_t>& cell, int width, int height) {
+    const int first = height * 14 / 16, thick = height >= 32 ? height / 16 : 1;
+    for (int y = first; y < std::min(first + thick, height); ++y)
+        std::fill_n(cell.begin() + y * width, width, uint8_t{255});
+}
+
 // None when the sign is nothing but dots of its own.
 std::string_view character_of(hp75_sign sign, uint8_t code) {
     if (sign == hp75_sign::insert_cursor) return "←";
@@ -170,14 +176,22 @@ int hp75_find_screen_font(const std::string& name) {
 }
 
 std::vector<uint8_t> hp75_draw_cell(const hp75_screen_font& font, hp75_sign sign, uint8_t code,
-                                    int width, int height) {
+                                    int width, int height, bool underlined) {
     const std::string_view character = character_of(sign, code);
     Picture drawn(width, height);
-    if (font.kind != kinds::outline || character.empty() ||
-        !draw_outline(font.face, character, drawn))
-        return scaled(dots_of(font, sign, code), width, height);
-    std::vector<uint8_t> cell(drawn.pixels.size());
-    std::ranges::transform(drawn.pixels, cell.begin(),
-                           [](uint32_t pixel) { return static_cast<uint8_t>(pixel >> 24); });
+    std::vector<uint8_t> cell;
+    if (font.kind == kinds::outline && !character.empty() &&
+        draw_outline(font.face, character, drawn)) {
+        for (const uint32_t pixel : drawn.pixels) cell.push_back(static_cast<uint8_t>(pixel >> 24));
+    } else {
+        dots rows = dots_of(font, sign, code);
+        // The LCD has a row of its own for it, as wide as the character.
+        if (underlined && rows.size() == std::tuple_size_v<hp75_dots>) {
+            rows.back() = 0x1F << 2;
+            underlined = false;
+        }
+        cell = scaled(rows, width, height);
+    }
+    if (underlined) underline(cell, width, height);
     return cell;
 }

@@ -22,4 +22,4 @@ enum class hp75_sign : uint8_t { screen, lcd, insert_cursor, replace_cursor };
 
 // Row by row, 0 to 255.
 std::vector<uint8_t> hp75_draw_cell(const hp75_screen_font&, hp75_sign, uint8_t code, int width,
-                                    int height);
+                                    int height, bool underlined = false);

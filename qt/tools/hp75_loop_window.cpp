@@ -247,7 +247,8 @@ QString Hp75LoopWindow::chooseImage(int number, const QString& path) {
         return tr("That image is in a drive already: eject it first.");
     if (isSame(path, devices.doslink_output)) return tr("DOSLINK writes that file.");
     devices.drives[size_t(number)].image = path.toStdString();
-    apply(devices, tr("HDRIVE%1 holds %2 (%3).").arg(number + 1).arg(path).arg(asText(found.text)));
+    apply(devices,
+          tr("HDRIVE%1 holds %2 (%3).").arg(QString::number(number + 1), path, asText(found.text)));
     return {};
 }
 

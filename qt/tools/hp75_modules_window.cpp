@@ -149,14 +149,12 @@ void Hp75ModulesWindow::load(int number) {
         if (!confirmed(QMessageBox::Question,
                        tr("Replace %1 in port %2 with %3?\n\nThe HP-75 is turned off for the "
                           "change and on again, as a real one must be. Its memory is kept.")
-                           .arg(holds)
-                           .arg(number)
-                           .arg(name)))
+                           .arg(holds, QString::number(number), name)))
             return;
     }
     const std::string why = qdq_hp75_port_change(app(), number, file.toStdString());
-    report(why,
-           tr("%1 is in port %2.").arg(asText(qdq_hp75_port_label(app(), number))).arg(number));
+    report(why, tr("%1 is in port %2.")
+                    .arg(asText(qdq_hp75_port_label(app(), number)), QString::number(number)));
 }
 
 void Hp75ModulesWindow::remove(int number) {
@@ -165,10 +163,9 @@ void Hp75ModulesWindow::remove(int number) {
             ? tr("The HP-75 restarts in normal mode.")
             : tr("The HP-75 is turned off for the change and on again, as a real one must be. Its "
                  "memory is kept.");
-    if (!confirmed(QMessageBox::Question, tr("Remove %1 from port %2?\n\n%3")
-                                              .arg(at(number).holds->text())
-                                              .arg(number)
-                                              .arg(after)))
+    if (!confirmed(QMessageBox::Question,
+                   tr("Remove %1 from port %2?\n\n%3")
+                       .arg(at(number).holds->text(), QString::number(number), after)))
         return;
     report(qdq_hp75_port_change(app(), number, {}), tr("Port %1 is empty.").arg(number));
 }

@@ -50,6 +50,15 @@ TEST(Hp75Screen, DrawsEveryCharacterInEveryFont) {
         }
 }
 
+// The LCD underlines with its last row of dots, which are as wide as a character.
+TEST(Hp75Screen, UnderlinesWithTheDotsOfTheLcd) {
+    const auto cell = hp75_draw_cell(hp75_screen_fonts().back(), hp75_sign::lcd, ' ', 16, 27, true);
+    for (size_t n = 0; n < cell.size(); ++n) {
+        const bool dot = n / 16 >= 24 && n % 16 >= 2 && n % 16 < 12;
+        EXPECT_EQ(cell[n], dot ? 255 : 0) << n;
+    }
+}
+
 TEST(Hp75Screen, ShowsTerminalHintsAndLine) {
     hp75_terminal terminal(4, 3);
     terminal.put('A');
