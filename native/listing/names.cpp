@@ -34,7 +34,8 @@ constexpr Spelling spellings[] = {
     {"→", "->"}, {"←", "<-"}, {"≠", "!="}, {"≤", "<="}, {"≥", ">="},
     {"Σ", "SIGMA"}, {"π", "PI"}, {"∆", "DELTA"}, {"Δ", "DELTA"},
     {"²", "^2"}, {"ˣ", "^X"}, {"⁻¹", "^-1"}, {"¹", "1"}, {"•", "."},
-    {"\u2009", " "}, {"\u00A0", " "}, {"°", ""}, {"₀", "0"}, {"ⱼ", "J"}, {"∫", "INTEGRATE "},
+    {"\u2009", " "}, {"\u00A0", " "}, {"°", ""}, {"₀", "0"}, {"ⱼ", "J"},
+    {"∫xy", "INTEGRATE "}, {"∫", "INTEGRATE "}, {"↑", "^"},
 };
 
 // A name, and what else is written for it, in capitals and without blanks.
@@ -66,7 +67,8 @@ constexpr Spelling aliases[] = {
 constexpr Spelling further_aliases[] = {
     {"DSZ I", "DSZ"}, {"ISZ I", "ISZ"}, {"DSE", "DSEI"}, {"ISG", "ISGI"}, {"STO I", "STI"},
     {"RCL I", "RCI"}, {"RCL SIGMA+", "RCLSIGMA"}, {"RCLSIGMA", "RCLSIGMA+"}, {"->H", "H.MS->"},
-    {"SPACE", "SPC"}, {"PRT X", "PRX"}, {"PRT REG", "PREG"}, {"PRT STK", "PRST PRINTSTK"},
+    {"SPACE", "SPC"}, {"PRT X", "PRX"}, {"PRT REG", "PREG REG"}, {"PRT STK", "PRST PRINTSTK STK"},
+    {"PRT SIGMA", "SIGMA"},
     {"MRG", "MERGE"}, {"WDTA", "W/DATA"}, {"*", "X"}, {"Y^X", "YX"}, {"E^X", "EX"},
     {"10^X", "10X"}, {"X^2", "X2"}, {"L.R.", "LR"}, {"LIN EST, R", "YHAT,R"},
     {"RAN#", "RAN"}, {"STO RAN#", "STORAN"}, {"RCL RAN#", "RCLRAN"}, {"12*", "12X"},
@@ -74,6 +76,8 @@ constexpr Spelling further_aliases[] = {
     {"BEG", "BEGIN"}, {"BOND PRICE", "PRICE"}, {"BOND YTM", "YTM"}, {"DEPR SL", "SL"},
     {"DEPR SOYD", "SOYD"}, {"DEPR DB", "DB"}, {"1'S COMP", "1'S"}, {"2'S COMP", "2'S"},
     {"UNSIGN", "UNSGN"}, {"DBL MULT", "DBL*"}, {"DBL DIV", "DBL/"},
+    {"ENTER", "^"}, {"CLREG", "REG"}, {"CLSTK", "STK"}, {"CLSIGMA", "SIGMA"},
+    {"-X-", "PRTX"}, {"F-1", "F^-1"}, {"X", "*"},
 };
 
 constexpr std::string_view tests[] = {"X!=0", "X>0",  "X<0", "X>=0", "X<=0",
@@ -219,6 +223,12 @@ std::vector<std::string> qd_listing_further_names(std::string_view name) {
         name.starts_with("LBL F") || name.starts_with("GTO F") || name.starts_with("GSB F");
     if (branch && compact.size() == 5 && compact[4] >= 'A' && compact[4] <= 'E')
         found.push_back(compact.substr(0, 3) + " " + static_cast<char>(compact[4] | 0x20));
+    // "RCL g CFj", "STO f (i)"
+    for (const std::string_view shift : {" f ", " g ", " F ", " G "})
+        if (const size_t at = name.find(shift); at != name.npos)
+            found.push_back(std::string(name).erase(at, 2));
+    if (compact.size() > 3 && compact.starts_with("STX"))
+        found.push_back("STO * " + compact.substr(3));
     if (auto test = test_name("TEST" + compact)) found.push_back(*test);
     return found;
 }

@@ -140,6 +140,10 @@ private:
             if (line == "000" || line == "00" || line[0] == '*' || line[0] == '|') return true;
             const size_t dash = line.find_first_not_of("0123456789");
             if (dash != line.npos && dash > 0 && row[dash] == '-') row[dash] = '\t';
+        } else if (has_word("10c 11c 12c 15c 16c", model().substr(0, 3))) {
+            // "001-42,21,11", as these calculators show their steps.
+            const size_t dash = line.find_first_not_of("0123456789");
+            if (dash != line.npos && dash > 0 && row[dash] == '-') row.insert(dash + 1, " ");
         }
         return take_row(std::move(row));
     }

@@ -145,7 +145,8 @@ void ProgramMemoryWindow::exportFile() {
     const auto& format = formats[size_t(chosen()) < formats.size() ? size_t(chosen()) : 0];
     const auto listing = written(format);
     if (!listing) return setStatus(QString::fromStdString(qdq_pm_message(*editor)));
-    write(path, bytesOf(format, *listing), failure);
+    const bool ours = &format == &formats[0];
+    write(path, bytesOf(format, *listing), ours ? tr("Could not export the listing.") : failure);
 }
 
 void ProgramMemoryWindow::exportAll() {
