@@ -103,6 +103,10 @@ bool command_writer::write_display() {
     std::string full(name);
     if ((name.size() == 3 || name[0] == 'D') && !to_topcat && !displays.empty()) {
         full = topcat_display_operand(name, displays[at]);
+        // Nobody sees the format that the next command replaces.
+        const bool replaced = has_word("FIX SCI ENG", flow[command->next].name);
+        if (full.empty() && replaced && name.size() == 4 && is_digit(name[3]))
+            full = std::string("FIX") + name[3];
         if (full.empty())
             return refuse(
                 format_text("Step %d (%s) can be reached with different display settings.", step(),
