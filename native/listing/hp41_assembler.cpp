@@ -194,11 +194,17 @@ const hp41_command* command_named(std::string_view name) {
     return found == named.end() ? nullptr : found->second;
 }
 
+// Printers and other listings set a sign before a label: "01◆LBL", "01*LBL".
+std::string_view without_label_mark(std::string_view text) {
+    for (const std::string_view mark : {"◆", "♦", "▸", "▶", "*", "+", ">"})
+        if (text.starts_with(mark))
+            if (const auto rest = trim(text.substr(mark.size())); begins(rest, "LBL")) return rest;
+    return text;
+}
+
 std::optional<hp41_bytes> encode_native(std::string_view written) {
     const std::string ascii = in_ascii(written);
-    std::string_view text = trim(ascii);
-    for (const std::string_view mark : {"◆", "♦"})
-        if (text.starts_with(mark)) text = trim(text.substr(mark.size()));
+    const std::string_view text = without_label_mark(trim(ascii));
     if (text.empty() || text.size() > line_limit) return std::nullopt;
     if (begins(text, "BYTES ")) return bytes_of_hexadecimal(text.substr(6));
     if (equal_ignoring_case(text, "END") || equal_ignoring_case(text, ".END.")) return plain_end;
@@ -315,9 +321,12 @@ private:
         const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
         if (digits == 0 || digits > 4 || digits == line.size()) return true;
         const char mark = line[digits];
-        if (!is_blank(mark) && mark != ':' && mark != '-') return true;
+        const auto behind = line.substr(digits);
+        const auto label = without_label_mark(behind);
+        const bool marked = label.size() < behind.size();
+        if (!is_blank(mark) && mark != ':' && mark != '-' && !marked) return true;
         const int number = static_cast<int>(*parse_integer(line.substr(0, digits), 10));
-        const auto rest = trim(line.substr(digits + 1));
+        const auto rest = marked ? label : trim(behind.substr(1));
         const size_t sign = rest.size() > 1 && (rest[1] == '-' || rest[1] == '+') ? 2 : 1;
         const bool exponent =
             begins(rest, "E") && all_digits(rest.substr(std::min(sign, rest.size())));

@@ -35,6 +35,7 @@ TEST(Assembler41, EncodesInstructions) {
         {"XEQ \"AB\"", "1E F2 41 42"},
         {"LBL \"ABCDEFGH\"", ""},
         {"◆LBL \"A\"", "C0 00 F2 00 41"},
+        {"*LBL \"A\"", "C0 00 F2 00 41"},
         {"XROM 25,1", "A6 41"},
         {"XROM 32,0", ""},
         {"ALENG", "A6 41"},
@@ -68,6 +69,8 @@ TEST(Assembler41, ReadsListings) {
         {"1 SIN\n2 COS\n4 TAN", "", "Invalid HP-41 listing or insufficient memory at line 3."},
         {"1 SIN\n2 COS\n4 TAN", "59 5A 5B C0 00 0D", "", true},
         {"SIN\n.END.", "59 C0 00 2D", "", true},
+        // As printers write it.
+        {"01◆LBL \"A\"\n02 +\n03*LBL 01\n04 END", "C0 00 F2 00 41 40 02 C0 00 0D", ""},
         {"# model: 41cx\n01 1 E3\n02 XROM 25,1, SIN", "11 1B 13 A6 41 59 C0 00 0D", ""},
         {"# model: 15c\nSIN", "", "Invalid HP-41 listing or insufficient memory at line 1."},
         {"STO 01  BYTES 91 01", "",
