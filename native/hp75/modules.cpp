@@ -30,10 +30,8 @@ bool has_rom(const qdq_app& app, const char* file) {
 std::optional<std::string> keep_module(const hp75_machine& m, const fs::path& file,
                                        std::string& error) {
     const auto rom = hp75_read_rom(file);
-    if (!rom) {
-        error = "The module file cannot be read.";
-        return std::nullopt;
-    }
+    error = hp75_refuse_module(rom, file.native());
+    if (!error.empty()) return std::nullopt;
     const fs::path folder = settings().user_modules;
     std::string name = file.filename();
     for (int n = 2;; ++n) {

@@ -24,16 +24,6 @@ void set_port_file(hp75_machine& m, int port, std::string_view file) {
     std::ranges::copy(file.substr(0, text.size() - 1), text.begin());
 }
 
-std::string refuse_image(const std::optional<image>& rom, bool diagnostic) {
-    if (!rom) return "The module file cannot be read.";
-    const size_t size = rom->size();
-    if (diagnostic && size != diagnostic_size) return "The HP-75 Diagnostic ROM must be 8 KB.";
-    if (size % hp75_bank_size || size > 4 * hp75_bank_size)
-        return format_text("An HP-75 ROM module is 8, 16, 24 or 32 KB; this file is %zu bytes.",
-                           size);
-    return {};
-}
-
 std::string refuse_second(const hp75_machine& m, int port, const std::string& file) {
     for (int other = 1; other <= 3; ++other) {
         const std::string_view there = hp75_port_file(m, other);
@@ -87,6 +77,18 @@ void leave_diagnostic(hp75_machine& m) {
 
 }  // namespace
 
+std::string hp75_refuse_module(const std::optional<std::vector<uint8_t>>& rom,
+                               std::string_view file) {
+    if (!rom) return "The module file cannot be read.";
+    const size_t size = rom->size();
+    if (hp75_is_diagnostic_rom(file) && size != diagnostic_size)
+        return "The HP-75 Diagnostic ROM must be 8 KB.";
+    if (size % hp75_bank_size || size > 4 * hp75_bank_size)
+        return format_text("An HP-75 ROM module is 8, 16, 24 or 32 KB; this file is %zu bytes.",
+                           size);
+    return {};
+}
+
 // A name leads nowhere but into these folders.
 std::optional<std::vector<uint8_t>> hp75_find_module(const hp75_machine& m, std::string_view file) {
     if (file.find('/') != std::string_view::npos) return std::nullopt;
@@ -116,7 +118,7 @@ std::string hp75_change_port(hp75_machine& m, int port, const std::string& file)
     image rom;
     if (!file.empty()) {
         auto read = hp75_find_module(m, file);
-        if (auto error = refuse_image(read, diagnostic); !error.empty()) return error;
+        if (auto error = hp75_refuse_module(read, file); !error.empty()) return error;
         rom = std::move(*read);
     }
     if (auto error = refuse_second(m, port, file); !error.empty()) return error;
@@ -171,7 +173,7 @@ std::string hp75_restore_ports(hp75_machine& m) {
         image rom;
         if (!file.empty()) {
             auto read = hp75_find_module(m, file);
-            if (!refuse_image(read, hp75_is_diagnostic_rom(file)).empty())
+            if (!hp75_refuse_module(read, file).empty())
                 return format_text(
                     "The saved state needs the HP-75 module \"%s\", which is not in "
                     "the folders of modules.",

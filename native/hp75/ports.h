@@ -13,8 +13,11 @@ std::string_view hp75_port_file(const hp75_machine&, int port);
 // The ROM in the file of this plain name, from the ROMs' folder or else one of modules.
 std::optional<std::vector<uint8_t>> hp75_find_module(const hp75_machine&, std::string_view file);
 
-// The file is a plain name, as above; empty takes the module
-// out. The machine must be off, but to take out a Diagnostic ROM, which does not let it.
+// Why the content of a file, if it could be read, is no module.
+std::string hp75_refuse_module(const std::optional<std::vector<uint8_t>>&, std::string_view file);
+
+// The file is a plain name, as above; empty takes the module out. The machine must be off, but to
+// take out a Diagnostic ROM, which does not let it.
 std::string hp75_change_port(hp75_machine&, int port, const std::string& file);
 std::string hp75_change_ram_module(hp75_machine&, bool present);
 std::string hp75_change_pod(hp75_machine&, int kb);  // 0, 32 or 64

@@ -234,6 +234,10 @@ TEST_F(Hp75Calculator, KeepsModulesFromElsewhere) {
         fs::create_directories(folder);
         std::ofstream(folder / "GAME.BIN") << std::string(8192, byte);
     }
+    std::ofstream(elsewhere / "ODD.BIN") << std::string(20000, 'x');
+    EXPECT_EQ(qd_hp75_port_change(*app, 1, elsewhere / "ODD.BIN"),
+              "An HP-75 ROM module is 8, 16, 24 or 32 KB; this file is 20000 bytes.");
+    EXPECT_FALSE(fs::exists(settings().user_modules)) << "nothing is kept of what is no module";
     EXPECT_EQ(qd_hp75_port_change(*app, 1, elsewhere / "a" / "GAME.BIN"), "");
     EXPECT_EQ(qd_hp75_port_change(*app, 2, elsewhere / "b" / "GAME.BIN"), "");
     EXPECT_EQ(qd_hp75_port_label(*app, 2), "GAME-2.BIN");
