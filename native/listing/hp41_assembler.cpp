@@ -217,10 +217,11 @@ std::optional<hp41_bytes> encode_native(std::string_view written) {
 std::optional<hp41_bytes> encode(std::string_view text) {
     if (auto bytes = encode_native(text)) return bytes;
     if (text.find('"') != text.npos) return std::nullopt;
-    if (const auto shown = qd_listing_hp41_name(text, false); shown && *shown != text)
-        if (auto bytes = encode_native(*shown)) return bytes;
     const auto name = qd_listing_ascii_name(text);
     if (!name) return std::nullopt;
+    // "STO+ 05" is "STO + 05", which the calculator calls "ST+ 05".
+    if (const auto shown = qd_listing_hp41_name(*name, false); shown && *shown != text)
+        if (auto bytes = encode_native(*shown)) return bytes;
     static const std::map<std::string, const hp41_command*> plain = [] {
         std::map<std::string, const hp41_command*> map;
         for (const auto& command : hp41_commands())

@@ -51,6 +51,8 @@ TEST(Assembler41, EncodesInstructions) {
         {"BYTES 9f 0A", "9F 0A"},
         {"BYTES 9", ""},
         {"STO + 05", "92 05"},
+        {"STO+ 05", "92 05"},
+        {"sto ind x", "91 F3"},
         {".END.", "C0 00 2D"},
         {"LAST X", "76"},
         {"SIN ; sine", "59"},
