@@ -28,6 +28,15 @@ BreakpointsDialog::BreakpointsDialog(QWidget* parent, ToolHost& owner)
     note = new QLabel(tr("Run or Edit > Pause resumes from a breakpoint."));
     note->setWordWrap(true);
     for (auto* button : {clear, toggle, remove}) button->setAutoDefault(false);
+    setObjectName("breakpoints");
+    address->setObjectName("bpAddress");
+    set->setObjectName("bpSet");
+    clear->setObjectName("bpClear");
+    list->setObjectName("bpList");
+    toggle->setObjectName("bpToggle");
+    remove->setObjectName("bpRemove");
+    enabled->setObjectName("bpMaster");
+    note->setObjectName("bpNote");
 
     auto* column = new QVBoxLayout(this);
     column->addWidget(new QLabel(tr("Hex, octal (50400o), 2#5100, HP-41 name or @moduleLabel")));

@@ -176,6 +176,10 @@ void DebuggerWindow::stepMultiple() {
         auto* step = new QPushButton(tr("Step"));
         step->setDefault(true);
         auto* result = new QLabel;
+        steps->setObjectName("stepMultiple");
+        count->setObjectName("stepCount");
+        step->setObjectName("stepGo");
+        result->setObjectName("stepResult");
         form->addRow(tr("Instructions (1-100000):"), count);
         form->addRow(step);
         form->addRow(result);

@@ -41,6 +41,10 @@ MemoryPane::MemoryPane(ToolHost& owner, QWidget* parent) : QWidget(parent), host
     outcome = new QLabel;
     outcome->setWordWrap(true);
     outcome->hide();
+    address->setObjectName("ramAddress");
+    value->setObjectName("ramEdit");
+    writeButton->setObjectName("ramWrite");
+    outcome->setObjectName("ramNote");
     for (auto* button : {previous, next, writeButton}) button->setAutoDefault(false);
     for (auto* edit : {page, address, value}) edit->setFont(mono());
 

@@ -45,6 +45,10 @@ RegisterPane::RegisterPane(ToolHost& owner, QWidget* parent) : QWidget(parent), 
     outcome = new QLabel;
     outcome->setWordWrap(true);
     outcome->hide();
+    name->setObjectName("regLabel");
+    digits->setObjectName("regEdit");
+    writeButton->setObjectName("regWrite");
+    outcome->setObjectName("editNote");
 
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins({});

@@ -53,6 +53,7 @@ TraceDialog::TraceDialog(QWidget* parent, ToolHost& owner) : QDialog(parent), ho
     for (const auto& choice : choices) {
         auto* box = new QCheckBox(tr(choice.text));
         box->setChecked(choice.on);
+        box->setObjectName(choice.bit ? QString("traceBit%1").arg(choice.bit) : "traceAppend");
         grid->addWidget(box, place / 2, place % 2);
         ++place;
         if (choice.bit)
@@ -88,6 +89,13 @@ TraceDialog::TraceDialog(QWidget* parent, ToolHost& owner) : QDialog(parent), ho
     status = new QLabel(tr("Trace inactive (64 MiB limit per session)"));
     status->setWordWrap(true);
     column->addWidget(status);
+    setObjectName("trace");
+    from->setObjectName("traceFrom");
+    to->setObjectName("traceTo");
+    bank->setObjectName("traceBank");
+    startButton->setObjectName("traceStart");
+    stopButton->setObjectName("traceStop");
+    status->setObjectName("traceStatus");
 
     connect(startButton, &QPushButton::clicked, this, &TraceDialog::start);
     connect(stopButton, &QPushButton::clicked, this, [this] {

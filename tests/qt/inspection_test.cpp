@@ -97,7 +97,7 @@ TEST_F(Inspection, StopsAtABreakpointStepsAndChangesARegister) {
     auto* names = registers.findChild<QTreeWidget*>();
     names->setCurrentItem(names->topLevelItem(2));  // c
     ASSERT_EQ(names->currentItem()->text(0), "c");
-    registers.findChild<QLineEdit*>()->setText("41");
+    registers.findChild<QLineEdit*>("regEdit")->setText("41");
     button(registers, "Write")->click();
     EXPECT_TRUE(says(debugger, "Value written"));
     window->action("Pause")->trigger();
