@@ -29,6 +29,8 @@ std::string reason_of(const translation_report& report) {
             return "Uses a function the HP-67 and HP-97 don't have.";
         case refusal::too_long:
             return "The translated program won't fit in memory.";
+        case refusal::register_unavailable:
+            return "Uses register 9 in a way that can't be translated.";
         case refusal::number_entry:
             return "Number entry after a stop works differently on the HP-67 and HP-97.";
         default:

@@ -233,6 +233,8 @@ TEST(CardPreflight, TranslatesOrSaysWhyNot) {
     EXPECT_EQ(report.message, "Select an HP-67 or HP-97 to translate this card.");
     EXPECT_FALSE(qd_hp65_card_preflight("no card", "67", 0, report));
     EXPECT_EQ(report.message, "The card does not contain a readable HP-65 program.");
+    EXPECT_FALSE(qd_hp65_card_preflight("PROG 6\n23\n11\n31\n04\n34\n09\n", "67", 0, report));
+    EXPECT_EQ(report.message, "Uses register 9 in a way that can't be translated.");
     const auto program = qd_hp65_card_preflight("PROG 4\n23\n11\n61\n24\n", "67", 1, report);
     ASSERT_TRUE(program) << report.message;
     EXPECT_EQ(program->model, "67");

@@ -296,7 +296,7 @@ bool check_r9(const program_flow& flow, translation_report& report) {
         const register_command on = numbered_operand(flow[i].name);
         if (on.index == 9 && on.operation != "STO") {
             report.code = 2;
-            report.reason = refusal::other;
+            report.reason = refusal::register_unavailable;
             report.step = flow[i].step;
             report.message = format_text("Step %d reads R9, which a function before it overwrites.",
                                          flow[i].step + 1);
