@@ -35,6 +35,8 @@ CommandLine readCommandLine(const QStringList& arguments) {
         fprintf(stderr, "quenderil-plus: there is no folder \"%s\".\n", qPrintable(line.faces));
         exit(2);
     }
+    // Calculators are remembered, and shown by other windows, with the path that it gives them.
+    if (!line.faces.isEmpty()) line.faces = QDir(line.faces).absolutePath();
     if (!understood || parser.isSet("help")) {
         if (!line.faces.isEmpty()) qdq_catalog_scan(line.faces.toStdString());
         parser.setApplicationDescription(

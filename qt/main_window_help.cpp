@@ -9,6 +9,7 @@
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QUrl>
+#include <algorithm>
 
 #include "face_widget.h"
 #include "main_window.h"
@@ -67,7 +68,7 @@ void MainWindow::showKeyboardHelp() {
     connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     layout->addWidget(text);
     layout->addWidget(buttons);
-    dialog->resize(560, 520);
+    dialog->resize(560, std::min(520, screen()->availableSize().height() - 40));  // with its frame
     dialog->open();
 }
 

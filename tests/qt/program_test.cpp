@@ -93,6 +93,11 @@ TEST(Program, FindsWhatIsNamed) {
     for (const QString& named : {QString("mini"), skin, faces + "mini", faces + "mini/"})
         EXPECT_EQ(find(named), skin) << qPrintable(named);
     EXPECT_EQ(find("nobody"), std::nullopt);
+
+    // What is found is remembered, and the next start may be in another folder.
+    const QString near = QDir::current().relativeFilePath(faces);
+    EXPECT_EQ(qdq::findCalculator(qdq::readCommandLine({"quenderil-plus", "-f", near, "mini"})),
+              skin);
 }
 
 TEST(Program, SaysWhatIsWrong) {
