@@ -135,6 +135,7 @@ private:
             (begins(line, "model:") || begins(line, "title:") || begins(line, "source:")))
             return take_comment(line, false);
         if (line.starts_with(';')) return true;
+        if (program.steps.empty() && is_step_zero(line)) return true;
         std::string row(line);
         if (nutem_) {
             if (line == "000" || line == "00" || line[0] == '*' || line[0] == '|') return true;
@@ -146,6 +147,19 @@ private:
             if (dash != line.npos && dash > 0 && row[dash] == '-') row.insert(dash + 1, " ");
         }
         return take_row(std::move(row));
+    }
+
+    // Handbooks begin with the empty step 0: "000-", or "00" before "01 31 ENTER".
+    bool is_step_zero(std::string_view line) const {
+        const size_t zeros = std::min(line.find_first_not_of('0'), line.size());
+        const bool marked = line.substr(zeros) == "-";
+        if (zeros < 2 || !(marked || zeros == line.size())) return false;
+        if (marked || zeros > 2) return true;
+        // Alone it is the key 0.
+        ListingLines lines(rest_);
+        if (!lines.next()) return false;
+        const auto next = words(lines.line(), " \t");
+        return next.size() > 1 && next[0] == "01" && next[1] != "1";
     }
 
     // What names another emulator's file.
