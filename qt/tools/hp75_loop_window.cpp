@@ -98,6 +98,7 @@ QWidget* Hp75LoopWindow::driveBox(int number) {
     Drive& drive = at(number);
     grid->addWidget(drive.path = new PathLabel, 0, 0, 1, 4);
     grid->addWidget(drive.on = new QCheckBox(tr("On the loop")), 0, 4);
+    drive.on->setObjectName(QString("drive%1").arg(number + 1));
     grid->addWidget(drive.holds = new QLabel, 1, 0, 1, 5);
     grid->addWidget(drive.choose = new QPushButton(tr("Choose...")), 2, 0);
     grid->addWidget(drive.make = new QPushButton(tr("New...")), 2, 1);
@@ -135,6 +136,7 @@ QWidget* Hp75LoopWindow::printerBox() {
     auto* box = new QGroupBox(tr("LPRTER1: the printer"));
     auto* layout = new QVBoxLayout(box);
     layout->addWidget(printer = new QCheckBox(tr("On the loop: it prints on the printer paper")));
+    printer->setObjectName("printerOn");
     connect(printer, &QCheckBox::clicked, this, [this](bool on) {
         auto devices = qdq_hpil_devices_get(app());
         devices.printer = on;
@@ -153,6 +155,7 @@ QWidget* Hp75LoopWindow::doslinkBox() {
                                   "the input file.")),
                     0, 0, 1, 3);
     grid->addWidget(doslink = new QCheckBox(tr("On the loop")), 0, 3);
+    doslink->setObjectName("dosOn");
     const auto addRow = [&](int row, const QString& name, PathLabel*& shown, QPushButton*& none,
                             void (Hp75LoopWindow::*browse)()) {
         grid->addWidget(new QLabel(name), row, 0);
