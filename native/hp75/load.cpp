@@ -22,6 +22,8 @@ constexpr uint16_t directory = 0x854A;
 constexpr int entry_size = 18, kind_at = 5, name_at = 10, name_length = 8;
 constexpr std::string_view kinds = "BLTWRAI";
 
+bool is_typed(char c) { return (c >= ' ' && c <= '~') || c == '\t'; }
+
 std::string answer(const qdq_app& app) { return std::string(trim(hp75_shown_text(app))); }
 
 // What the program does with the machine in a row, up to the first thing that goes wrong.
@@ -127,12 +129,22 @@ private:
         fs::remove(image, ignored);
     }
 
-    // Lines are typed only into a file that was seen to begin: they would spoil another.
+    // Lines are typed only into a file that was seen to begin: they would spoil another. Codes
+    // above the characters are keys, and one of them turns the HP-75 off.
     void type(const hp75_file& file) {
+        for (const std::string& line : file.lines)
+            if (why.empty() && !std::ranges::all_of(line, is_typed))
+                why = file.name + " was not loaded: line " +
+                      line.substr(0, line.find_first_not_of("0123456789")) +
+                      " has characters that cannot be typed on the HP-75.";
+        if (!why.empty()) return;
         replace(file.name, [&] {
             enter("EDIT '" + file.name + "',BASIC");
             if (hp75_has_file(app, file.name))
-                for (const std::string& line : file.lines) enter(line);
+                for (std::string line : file.lines) {
+                    std::ranges::replace(line, '\t', ' ');
+                    enter(line);
+                }
         });
     }
 };

@@ -213,6 +213,19 @@ TEST_F(Hp75Calculator, TypesNoLineWithoutAFile) {
     EXPECT_TRUE(report.text.starts_with("GAME was not loaded. The HP-75 shows:")) << report.text;
 }
 
+// A blank that does not break ends in the code of the OFF key.
+TEST_F(Hp75Calculator, TypesCharactersAlone) {
+    FakeBasic basic(*app, {"GAME"});
+    const auto load = [&](const char* line) {
+        return hp75_load(*app, {{.name = "GAME", .lines = {line}, .loadable = true}}).text;
+    };
+    EXPECT_EQ(load("10 PRINT\xC2\xA0X"),
+              "GAME was not loaded: line 10 has characters that cannot be typed on the HP-75.");
+    EXPECT_TRUE(basic.commands.empty());
+    EXPECT_EQ(load("10\tEND"), "In the HP-75's memory: GAME.");
+    EXPECT_EQ(basic.commands[2], "10 END");
+}
+
 TEST_F(Hp75Calculator, ChangesItsModulesWhilePaused) {
     press('a');
     sim_stop(*app->machine.sim);
