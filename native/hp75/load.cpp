@@ -22,7 +22,15 @@ constexpr uint16_t directory = 0x854A;
 constexpr int entry_size = 18, kind_at = 5, name_at = 10, name_length = 8;
 constexpr std::string_view kinds = "BLTWRAI";
 
-bool is_typed(char c) { return (c >= ' ' && c <= '~') || c == '\t'; }
+// Why a line cannot be typed. What is longer than the display's buffer would lose its end.
+std::string fault_of(const std::string& line) {
+    constexpr size_t longest = 96;
+    const auto is_typed = [](char c) { return (c >= ' ' && c <= '~') || c == '\t'; };
+    if (!std::ranges::all_of(line, is_typed))
+        return " has characters that cannot be typed on the HP-75.";
+    return line.size() > longest ? " is longer than 96 characters, the most that the HP-75 takes."
+                                 : std::string();
+}
 
 std::string answer(const qdq_app& app) { return std::string(trim(hp75_shown_text(app))); }
 
@@ -133,10 +141,9 @@ private:
     // above the characters are keys, and one of them turns the HP-75 off.
     void type(const hp75_file& file) {
         for (const std::string& line : file.lines)
-            if (why.empty() && !std::ranges::all_of(line, is_typed))
+            if (const std::string fault = fault_of(line); why.empty() && !fault.empty())
                 why = file.name + " was not loaded: line " +
-                      line.substr(0, line.find_first_not_of("0123456789")) +
-                      " has characters that cannot be typed on the HP-75.";
+                      line.substr(0, line.find_first_not_of("0123456789")) + fault;
         if (!why.empty()) return;
         replace(file.name, [&] {
             enter("EDIT '" + file.name + "',BASIC");

@@ -214,13 +214,16 @@ TEST_F(Hp75Calculator, TypesNoLineWithoutAFile) {
 }
 
 // A blank that does not break ends in the code of the OFF key.
-TEST_F(Hp75Calculator, TypesCharactersAlone) {
+TEST_F(Hp75Calculator, TypesOnlyWhatFits) {
     FakeBasic basic(*app, {"GAME"});
     const auto load = [&](const char* line) {
         return hp75_load(*app, {{.name = "GAME", .lines = {line}, .loadable = true}}).text;
     };
     EXPECT_EQ(load("10 PRINT\xC2\xA0X"),
               "GAME was not loaded: line 10 has characters that cannot be typed on the HP-75.");
+    EXPECT_EQ(load(("20 !" + std::string(93, '-')).c_str()),
+              "GAME was not loaded: line 20 is longer than 96 characters, the most that the HP-75 "
+              "takes.");
     EXPECT_TRUE(basic.commands.empty());
     EXPECT_EQ(load("10\tEND"), "In the HP-75's memory: GAME.");
     EXPECT_EQ(basic.commands[2], "10 END");
