@@ -5,6 +5,7 @@
 
 #include "base/text.h"
 #include "listing/profiles.h"
+#include "translation/hp41/catalog.h"
 #include "translation/labels.h"
 #include "translation/layout.h"
 #include "translation/lift.h"
@@ -218,6 +219,7 @@ private:
         }
         if (model.starts_with("16c"))
             notes.emplace_back("Select floating-point mode before running this program.");
+        note_second_bank(homes);
         if (source.card_settings & card_setting::radians)
             notes.emplace_back("Set RAD before running the card.");
         if (source.model == "65" && homes.map[8] == register_index::i)
@@ -227,6 +229,22 @@ private:
         report.converted = restructured(made, whole.sequence);
         report.warning = program.warning;
         return written_listing{std::move(program), homes.map, notes};
+    }
+
+    // What the user keeps there must be found again.
+    void note_second_bank(const register_homes& homes) {
+        if (!is_hp6797(source.model) || is_hp6797(model)) return;
+        const register_usage usage = inspect_registers(flow);
+        std::string where;
+        for (int n = 0; n < 10; n++) {
+            const int index = register_index::secondary + n, home = homes.map[index];
+            if (home < 0 || !(usage.access[index] || homes.paired >> n & 1)) continue;
+            const std::string name = model.starts_with("41")
+                                         ? format_text("%02d", hp41_register(home))
+                                         : register_name(home);
+            where += format_text("%s S%d in R%s", where.empty() ? "" : ",", n, name.c_str());
+        }
+        if (!where.empty()) notes.push_back("The secondary registers lie here:" + where + ".");
     }
 
     // It has branches or labels of its own, and so must have the memory for itself.
