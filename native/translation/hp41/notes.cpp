@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/text.h"
 #include "listing/profiles.h"
 #include "listing/words.h"
 #include "translation/flags.h"
@@ -72,6 +73,9 @@ private:
             const register_set all = (register_set{1} << (to - from)) - 1;
             return usage.used() >> from & all && made.places[from] == number;
         };
+        for (int i = 0; i < register_index::dotted; i++)
+            if (usage.access[i] && made.places[i] >= 0 && made.places[i] != i)
+                add(format_text("Use R%02d for the original R%d.", made.places[i], i));
         if (moved(register_index::dotted, register_index::letters, 20))
             add("Dotted registers .0–.9 become R20–R29.");
         if (moved(register_index::letters, register_index::i, 30))
