@@ -229,8 +229,10 @@ std::optional<hp41_bytes> encode(std::string_view text) {
                 map.emplace(*known, &command);
         return map;
     }();
-    const auto found = plain.find(*name);
-    return found == plain.end() ? std::nullopt : std::optional(found->second->bytes);
+    if (const auto found = plain.find(*name); found != plain.end()) return found->second->bytes;
+    if (*name == "R/S") return encode_native("STOP");         // what this key becomes in a program
+    const auto spelled = qd_listing_hp41_name(*name, false);  // "STO+ 05"
+    return spelled ? encode_native(*spelled) : std::nullopt;
 }
 
 bool is_number_entry(const hp41_bytes& bytes) {
