@@ -322,6 +322,7 @@ private:
     // Digits in front may be a step number, or a number that the program enters.
     bool take_number(std::string_view& line) {
         const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
+        if (count_ == 0) unnumbered_ = digits == 0;
         if (digits == 0 || digits > 4 || digits == line.size()) return true;
         const char mark = line[digits];
         const auto behind = line.substr(digits);
@@ -336,6 +337,8 @@ private:
         if (exponent && is_blank(mark)) {
             if (count_ == 0 && digits == 1) return true;
             if (commented_ && number != count_ + 1) return true;
+            // "5 E-3" behind lines without numbers is no step 5 with 0.001.
+            if (unnumbered_ && line[0] != '0') return true;
         }
         if (count_ == 0 && number == 1) numbered_ = true;
         if (!numbered_ && !strict() && mark != ':') return true;
@@ -426,7 +429,7 @@ private:
     std::string_view text_;
     std::string& message_;
     bool editor_, commented_;
-    bool headed_ = false, numbered_ = false, refused_ = false;
+    bool headed_ = false, numbered_ = false, unnumbered_ = false, refused_ = false;
     bool number_before_ = false, ends_ = false;
     int line_ = 0, count_ = 0;
 };
