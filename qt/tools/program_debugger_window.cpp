@@ -5,6 +5,7 @@
 #include <QComboBox>
 #include <QLabel>
 
+#include "bridge/time.h"
 #include "tools/command_row.h"
 
 namespace qdq {
@@ -105,7 +106,10 @@ void ProgramDebuggerWindow::showSteps(const qdq_program_status& now) {
 void ProgramDebuggerWindow::showStatus(const qdq_program_status& now) {
     QStringList parts;
     if (rows.empty()) {
-        parts << tr("No stored steps");
+        // One that stands still shows no steps, whatever it holds.
+        const bool unread = !read && qdq_paused(app());
+        parts << (unread ? tr("Resume the calculator before reading program memory.")
+                         : tr("No stored steps"));
     } else {
         parts << (now.running ? tr("Running") : tr("Stopped"))
               << tr("Step %1%2")

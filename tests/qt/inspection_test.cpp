@@ -10,8 +10,11 @@
 #include <QTest>
 #include <QTreeWidget>
 
+#include "../engine/minimal_definition.h"
 #include "bridge/memory.h"
 #include "bridge/rooms.h"
+#include "core/app.h"
+#include "engine/stepping_firmware.h"
 #include "face_widget.h"
 #include "inspection/own_hp41.h"
 #include "main_window.h"
@@ -20,6 +23,7 @@
 #include "tools/debugger_window.h"
 #include "tools/modules_window.h"
 #include "tools/nut_ram_window.h"
+#include "tools/program_debugger_window.h"
 #include "tools/register_pane.h"
 
 namespace {
@@ -105,6 +109,23 @@ TEST_F(Inspection, StopsAtABreakpointStepsAndChangesARegister) {
     uint64_t x = 0;
     qdq_mem_read_register(face->app(), register_x, x);
     EXPECT_EQ(x, 0x42u) << "the calculator has counted on";
+}
+
+TEST_F(Inspection, SaysThatAPausedCalculatorShowsNoProgram) {
+    MiniCalculator& mini = calculator.mini;
+    mini.add("25", "25", MiniCalculator::skin("25"));
+    mini.write("25/25.qcf", minimal_definition(minimal_platform_named("woodstock"), "25"));
+    ASSERT_TRUE(window->openDocument(QString::fromStdString(mini.root + "25/25.kml")));
+    // The words by which its firmware is known.
+    const program_firmware& firmware = *find_program_firmware("25");
+    for (const auto& [address, word] : firmware.step_hooks)
+        if (address) sim_write_rom(*face->app()->machine.sim, firmware.hook_bank, address, word);
+    static_cast<qdq::ToolHost&>(*window).calculatorChanged();
+    window->action("Pause")->trigger();
+    auto& debugger = open<qdq::ProgramDebuggerWindow>("Program Debugger...");
+    EXPECT_TRUE(says(debugger, "Resume the calculator before reading program memory."));
+    window->action("Pause")->trigger();
+    EXPECT_TRUE(says(debugger, "No stored steps"));
 }
 
 TEST_F(Inspection, AsksBeforeAModuleTakesMemoryAlong) {
