@@ -230,9 +230,8 @@ std::optional<hp41_bytes> encode(std::string_view text) {
         return map;
     }();
     if (const auto found = plain.find(*name); found != plain.end()) return found->second->bytes;
-    if (*name == "R/S") return encode_native("STOP");         // what this key becomes in a program
-    const auto spelled = qd_listing_hp41_name(*name, false);  // "STO+ 05"
-    return spelled ? encode_native(*spelled) : std::nullopt;
+    // What this key becomes in a program.
+    return *name == "R/S" ? encode_native("STOP") : std::nullopt;
 }
 
 bool is_number_entry(const hp41_bytes& bytes) {

@@ -53,7 +53,6 @@ TEST(Assembler41, EncodesInstructions) {
         {"STO + 05", "92 05"},
         {"STO+ 05", "92 05"},
         {"R/S", "84"},
-        {"STO+ 05", "92 05"},
         {"sto ind x", "91 F3"},
         {".END.", "C0 00 2D"},
         {"LAST X", "76"},
