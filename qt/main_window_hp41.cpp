@@ -46,6 +46,7 @@ void MainWindow::chooseFile(const QString& title, const QString& filter, const Q
     } else {
         dialog->setAcceptMode(QFileDialog::AcceptSave);
         dialog->setDefaultSuffix(newSuffix);  // before it asks about writing over a file
+        dialog->selectFile(modelId() + '.' + newSuffix);
     }
     connect(dialog, &QFileDialog::fileSelected, this, std::move(run));
     dialog->open();

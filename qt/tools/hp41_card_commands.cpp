@@ -21,6 +21,7 @@ QString chooseNewFile(ToolHost& host, const char* filter, const char* suffix) {
     QFileDialog dialog(host.widget(), tr("Write Card"), {}, tr(filter));
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(suffix);
+    dialog.selectFile(tr("card") + '.' + suffix);
     return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
 }
 

@@ -11,6 +11,7 @@
 #include <QStandardPaths>
 
 #include "bridge/qdq.h"
+#include "new_file.h"
 #include "settings.h"
 #include "tools/path_label.h"
 
@@ -287,8 +288,8 @@ void Hp75LoopWindow::browseNewImage(int number) {
     const QPushButton* button = at(number).make;
     const QAction* chosen = menu.exec(button->mapToGlobal(button->rect().bottomLeft()));
     if (!chosen) return;
-    const QString path = QFileDialog::getSaveFileName(this, tr("HDRIVE%1").arg(number + 1), {},
-                                                      tr("LIF disc images (*.dat);;All files (*)"));
+    const QString path = chooseNewFile(this, tr("HDRIVE%1").arg(number + 1),
+                                       tr("LIF disc images (*.dat);;All files (*)"), "disc.dat");
     if (!path.isEmpty()) refused(newImage(number, chosen->data().toULongLong(), path));
 }
 
@@ -321,8 +322,8 @@ QString Hp75LoopWindow::chooseOutput(const QString& path) {
 }
 
 void Hp75LoopWindow::browseOutput() {
-    const QString path = QFileDialog::getSaveFileName(
-        this, tr("DOSLINK output"), {}, tr("Data files (*.dat *.txt);;All files (*)"));
+    const QString path = chooseNewFile(this, tr("DOSLINK output"),
+                                       tr("Data files (*.dat *.txt);;All files (*)"), "output.dat");
     if (!path.isEmpty()) refused(chooseOutput(path));
 }
 

@@ -131,7 +131,7 @@ void ProgramMemoryWindow::exportFile() {
     const auto suffix = [&] { dialog.setDefaultSuffix(suffixes[chosen()]); };
     connect(&dialog, &QFileDialog::filterSelected, &dialog, suffix);
     suffix();
-    if (hp41()) dialog.selectFile(fileName(programs->currentText()));
+    dialog.selectFile(hp41() ? fileName(programs->currentText()) : tr("program"));
     if (!dialog.exec()) return;
 
     const QString path = dialog.selectedFiles().value(0);

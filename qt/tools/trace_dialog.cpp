@@ -11,6 +11,7 @@
 
 #include "bridge/debugger.h"
 #include "message.h"
+#include "new_file.h"
 #include "tools/tool_host.h"
 
 namespace qdq {
@@ -137,7 +138,7 @@ void TraceDialog::start() {
     const QString filter = tr("Trace text (*.txt);;All files (*)");
     const QString file =
         wish.append ? QFileDialog::getOpenFileName(this, tr("Instruction trace"), {}, filter)
-                    : QFileDialog::getSaveFileName(this, tr("Instruction trace"), {}, filter);
+                    : chooseNewFile(this, tr("Instruction trace"), filter, "trace.txt");
     if (file.isEmpty()) return;
     if (!qdq_trace_start(host.app(), file.toStdString(), wish))
         showMessage(this, QMessageBox::Warning, tr("Instruction trace"),

@@ -40,6 +40,8 @@ struct Hp41Files : testing::Test {
         window->action(entry)->trigger();
         auto* dialog = window->findChild<QFileDialog*>();
         ASSERT_TRUE(dialog) << qPrintable(entry);
+        const bool proposes = dialog->selectedFiles().value(0).contains("/41c.");
+        EXPECT_EQ(proposes, dialog->acceptMode() == QFileDialog::AcceptSave) << qPrintable(entry);
         emit dialog->fileSelected(path);
         delete dialog;
     }
