@@ -45,11 +45,26 @@ constexpr struct {
 constexpr std::pair<std::string_view, std::string_view> rezirorev_operators[] = {
     {"STO x ", "STO * "}, {"RCL x ", "RCL * "}, {"STO : ", "STO / "}, {"RCL : ", "RCL / "}};
 
-bool is_rule(std::string_view line) { return line.find_first_not_of("-=_ \t") == line.npos; }
+bool is_rule(std::string_view line) { return line.find_first_not_of("-=_| \t") == line.npos; }
+
+// Most calculators show "001-42,21,11", and handbooks write it before the keys or behind them.
+std::string with_number_first(std::string_view row) {
+    for (const auto field : words(row, " \t")) {
+        const size_t digits = std::min(field.find_first_not_of("0123456789"), field.size());
+        const auto at = static_cast<size_t>(field.data() - row.data());
+        const bool shown = digits >= 2 && digits <= 4 && field.substr(digits).starts_with('-');
+        if (!shown) continue;
+        const auto keys = trim(row.substr(0, at)), codes = trim(row.substr(at + digits + 1));
+        return std::string(field.substr(0, digits + 1)) + " " + std::string(codes) +
+               (keys.empty() ? "" : "\t" + std::string(keys));
+    }
+    return std::string(row);
+}
 
 bool is_column_titles(std::string_view line) {
     constexpr std::string_view titles =
-        "key line step keys code codes keycode display keycodes keystroke keystrokes instruction";
+        "key line step keys code codes keycode display keycodes keystroke keystrokes instruction "
+        "entry comments";
     const auto fields = words(line, " \t|");
     return fields.size() >= 2 && std::all_of(fields.begin(), fields.end(), [&](auto field) {
                return has_word(titles, lower_case(field));
@@ -141,10 +156,11 @@ private:
             if (line == "000" || line == "00" || line[0] == '*' || line[0] == '|') return true;
             const size_t dash = line.find_first_not_of("0123456789");
             if (dash != line.npos && dash > 0 && row[dash] == '-') row[dash] = '\t';
-        } else if (has_word("10c 11c 12c 15c 16c", model().substr(0, 3))) {
-            // "001-42,21,11", as these calculators show their steps.
-            const size_t dash = line.find_first_not_of("0123456789");
-            if (dash != line.npos && dash > 0 && row[dash] == '-') row.insert(dash + 1, " ");
+        } else {
+            row.resize(inline_comment(row));
+            std::replace(row.begin(), row.end(), '|', '\t');  // a table
+            // The other three have keycodes with a dash.
+            if (!has_word("55 95c 97", model())) row = with_number_first(row);
         }
         return take_row(std::move(row));
     }
