@@ -68,9 +68,8 @@ void MainWindow::refreshToolWindows() {
         } else if (window->isVisible()) {
             window->refresh();
         } else if (putAway.contains(window)) {
-            window->setAttribute(Qt::WA_ShowWithoutActivating);
             window->show();
-            window->setAttribute(Qt::WA_ShowWithoutActivating, false);
+            activateWindow();  // the user works with the calculator
         }
         if (window->isVisible()) putAway.remove(window);
     }
