@@ -90,6 +90,8 @@ const std::vector<sample> SAMPLES = {
     // The false test goes on with the second key of the sine, which is a 4 by itself.
     {"Skip into a command", "65", "LBLA STO1 2 X>Y?:SKIP2 1 SIN + R/S 3 R/S X<>Y RTN", LABELLED},
     {"Digits before the format", "67", "LBLA DSP2 FIX RND RTN LBLB DSP4 SCI RND RTN", "97 11c 15c"},
+    {"Sum in the register that selects elsewhere", "67",
+     "LBLA 5 STOI 0 STO0 LBL1 RCL(I) STO+0 DSZI GTO1 RCL0 RTN", "19c 29c 95c 34c 11c 15c"},
     {"Sum of the registers from a counter on", "34c", "LBLA STOI 0 LBL1 RCL(I) + DSEI GTO1 RTN",
      "67 97 19c 29c 95c 11c 15c"},
     {"Sum up to a number", "34c", "LBLA 1 EEX 3 / 1 + STOI 0 LBL1 RCLI INT + ISGI GTO1 RTN",

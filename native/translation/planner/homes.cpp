@@ -207,8 +207,8 @@ private:
         const bool selects = usage.indirect || usage.indirect_branch;
         if (!selects && !usage.counters && !usage.indirect_counters) return true;
         const int index = homes.source_selector, home = homes.target_selector;
-        // When R0 is selected it must be there, and not be what selects.
-        const bool possible = home == index || (!uses(home) && !(selected & 1));
+        // When R0 is selected it must be there, and not be what selects. Else it can make way.
+        const bool possible = home == index || ((selects || !uses(home)) && !(selected & 1));
         if (can_address(catalog, kept, home) && possible) {
             homes.index_from_r0 = source_r0 && home != index;
             put(index, home);
