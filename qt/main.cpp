@@ -2,6 +2,7 @@
 #include <malloc.h>
 
 #include <QApplication>
+#include <QScreen>
 #include <QTimer>
 #include <algorithm>
 #include <string_view>
@@ -85,6 +86,9 @@ int main(int argc, char** argv) {
     if (line.debugger && path.isEmpty())
         path = QString::fromStdString(qdq_catalog_resolve("41cv").value_or(""));
     path.isEmpty() ? window.openLastOrDefault() : window.openDocument(path);
+    // The debugger opens beside it, and would hide a calculator in the middle of most screens.
+    if (line.debugger && qdq::setting::windowPlace.get().isEmpty())
+        window.move(window.screen()->availableGeometry().topLeft());
     window.show();
     if (line.debugger) window.startInDebugger();
     qdq::InstanceServer server(window);
