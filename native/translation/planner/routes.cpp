@@ -104,11 +104,15 @@ public:
             flow = copy_shared_numbers(flow);
             if (auto made = try_sizes(false)) return finish(std::move(made), report);
         }
-        const translation_report exact = last;
+        translation_report exact = last;
+        const bool lacks_registers = exact.reason == refusal::no_free_register;
         const bool selects = inspect_registers(flow).indirect;
-        if (selects)
+        if (selects) {
             if (auto made = try_sizes(true)) return finish(std::move(made), report);
-        if (exact.reason == refusal::no_free_register && flow.starts_at_loops) {
+            // What I selects would not have stood in the way.
+            if (lacks_registers) exact = last;
+        }
+        if (lacks_registers && flow.starts_at_loops) {
             flow.starts_at_loops = false;  // what I selects can depend on it
             auto made = try_sizes(false);
             if (made) {
