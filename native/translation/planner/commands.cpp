@@ -112,7 +112,8 @@ bool command_writer::write_display() {
                 format_text("Step %d (%s) can be reached with different display settings.", step(),
                             command->text.c_str()));
     }
-    while (!rounds && !catalog.has(full) && full.back() > '6') full.back()--;
+    while (!rounds && !catalog.has(full) && full.back() > '6' && is_digit(full.back()))
+        full.back()--;
     return settled(use(full));
 }
 
