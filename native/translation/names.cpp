@@ -177,6 +177,7 @@ std::optional<std::string> make_name(std::string_view model, std::string_view mn
     if (business) {
         if (text == "SCI") return "SCI6";
         if (text == "i") return "INTEREST";
+        if (*name == "CF0") return "CASHFLOW0";  // no flag is cleared
         if (text == "STO i" || text == "RCL i") return name->substr(0, 3) + "INTEREST";
     } else if (text.ends_with('i') && !is_branch(text) && !text.starts_with("DSP")) {
         // The register that I selects, which is written "(i)" where there is a key for I as well.

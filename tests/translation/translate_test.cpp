@@ -89,6 +89,7 @@ TEST(Translate, RefusesWithASentence) {
          "Step 3 goes on with a number that stands before a stop. No other calculator does that."},
         {"34c", "25", "LBLA E^X SOLVEB YHAT RTN LBLB RTN",
          "Target calculator does not provide f SOLVE B (step 3)."},
+        {"38c", "34c", "CASHFLOW0 R/S", "Target calculator does not provide g CF₀ (step 1)."},
         {"15c", "34c", "LBLA SCII RTN", "Target calculator does not provide f SCI I (step 2)."},
         {"67", "12c", "LBLA SIN COS RTN",
          "Target calculator does not provide SIN (step 2); COS (step 3)."},
