@@ -73,6 +73,22 @@ TEST_F(Hp75Windows, KeepDiscsApart) {
     EXPECT_TRUE(says(*loop, "0 files, 128 KB"));
 }
 
+// A window that is open for one calculator outlives it only as long as it makes sense.
+TEST_F(Hp75Windows, ComeAndGoWithTheirCalculator) {
+    for (int round = 0; round < 3; ++round) {
+        for (const char* entry : {"HP-75 Modules...", "HP-75 HP-IL Devices...",
+                                  "Stack and Registers...", "Internal Debugger..."})
+            if (QAction* tool = window->action(entry)) tool->trigger();
+        QTest::qWait(60);
+        ASSERT_TRUE(window->openDocument(FACES "/rpn/rpn.kml"));
+        QTest::qWait(60);
+        const auto* loop = window->findChild<qdq::Hp75LoopWindow*>();
+        EXPECT_TRUE(!loop || !loop->isVisible());
+        ASSERT_TRUE(window->openDocument(FACES "/../firmware/75c/75c.kml"));
+        QTest::qWait(20);
+    }
+}
+
 // The small system has no BASIC to take the listing, and says so.
 TEST_F(Hp75Windows, TakeDroppedPrograms) {
     write("game.txt", "10 DISP 1\n");
