@@ -170,9 +170,3 @@ int compare_entries(const qd_card_entry& left, std::string_view left_pac,
     const int order = left.id.compare(right.id);
     return (order > 0) - (order < 0);
 }
-
-int qd_card_entry_order(const qd_card_entry& left, const qd_card_entry& right,
-                        std::string_view model) {
-    return compare_entries(left, qd_card_pac_label(left, model).value_or(""), right,
-                           qd_card_pac_label(right, model).value_or(""));
-}

@@ -18,8 +18,6 @@ int qd_natural_compare(std::string_view left, std::string_view right);
 // For a model such as "67"; an empty one: for all. None when it has no use for the card.
 std::optional<std::string> qd_card_pac_label(const qd_card_entry&, std::string_view model);
 
-int qd_card_entry_order(const qd_card_entry& left, const qd_card_entry& right,
-                        std::string_view model);
-// The same with the pac labels at hand.
+// The order of two cards with their pac labels: below, equal or above 0.
 int compare_entries(const qd_card_entry& left, std::string_view left_pac,
                     const qd_card_entry& right, std::string_view right_pac);

@@ -6,11 +6,11 @@
 
 #include "cards/picture/elements.h"
 #include "cards/picture/lettering.h"
+#include "cards/picture/proportions.h"
 
 namespace {
 
-constexpr double design_proportion = 6.45 / 6.19;  // its height to that of a picture
-constexpr double corner = 0.066 / 1.121;           // sides of a clipped corner
+constexpr double corner = 0.066 / 1.121;  // sides of a clipped corner
 
 void turn(const Canvas& picture) {
     std::reverse(picture.pixels, picture.pixels + ptrdiff_t{picture.width} * picture.height);
@@ -313,7 +313,7 @@ void paint_card(const qd_card_vector& card, const Canvas& picture, uint32_t outs
     card_canvas canvas;
     canvas.picture = picture;
     canvas.design_width = picture.width;
-    canvas.design_height = picture.height * design_proportion;
+    canvas.design_height = picture.height * card_proportion::design;
     canvas.audit = audit;
     canvas.cut_height = canvas.design_height - picture.height;
     canvas.cut_y = canvas.design_height * card_cut_line(card);

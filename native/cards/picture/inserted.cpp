@@ -4,13 +4,10 @@
 #include <optional>
 
 #include "cards/picture/card.h"
+#include "cards/picture/proportions.h"
 #include "paint/raster.h"
 
 namespace {
-
-constexpr double length_to_height = 6.45;
-
-int rounded_int(double value) { return static_cast<int>(std::lround(value)); }
 
 struct Placed {
     int width = 0, height = 0;  // of the card's picture
@@ -75,13 +72,13 @@ std::optional<Placed> place_whole(const Wanted& wanted, const qd_card_polygon* w
     const auto fitted = [&](int length) -> std::optional<Placed> {
         Placed card;
         card.width = length;
-        card.height = card.rows = rounded_int(length / length_to_height);
+        card.height = card.rows = whole_pixels(length / card_proportion::length);
         if (card.height < 4 || card.height > bottom - top) return std::nullopt;
         card.y = (top + bottom - card.height) / 2;
         const Room room =
             window ? open_room(*window, card.y, card.y + card.height, width) : Room{0, width};
         if (room.right - room.left < length) return std::nullopt;
-        card.x = std::clamp(rounded_int(wanted.shift + wanted.key_a - wanted.column_a * length),
+        card.x = std::clamp(whole_pixels(wanted.shift + wanted.key_a - wanted.column_a * length),
                             room.left, room.right - length);
         return card;
     };
@@ -161,9 +158,8 @@ bool qd_card_vector_inserted_in_holder(const qd_card_vector& card, const Canvas&
 
     // A card of the HP-65 takes on the columns of the HP-67 that it lies in.
     const bool forced = holder.handheld && card.source_hp65;
-    double pitch =
-        card.column_pitch > 0 ? card.column_pitch / 10000.0 : (card.hp65 ? 0.1705 : 0.172);
-    double column_a = card.column_a > 0 ? card.column_a / 10000.0 : (card.hp65 ? 0.147 : 0.142);
+    double pitch = column_pitch_of(card);
+    double column_a = column_a_of(card);
     if (forced) {
         pitch = 0.172;
         column_a = 0.142;
@@ -176,13 +172,13 @@ bool qd_card_vector_inserted_in_holder(const qd_card_vector& card, const Canvas&
     const int scale = card.scale_percent ? card.scale_percent : 100;
     if (scale < 1 || scale > 400) return false;
     const Wanted wanted{column_a, (100 - scale) * span / 200, holder.key_a,
-                        rounded_int(natural * scale / 100)};
+                        whole_pixels(natural * scale / 100)};
     if (wanted.width < 16) return false;
 
     Placed placed;
     if (window && window->on_stock) {
         placed.width = width;
-        placed.height = rounded_int(width / length_to_height);
+        placed.height = whole_pixels(width / card_proportion::length);
         placed.rows = height;
         placed.column_pitch = card.source_hp65 ? span / 4 : 0;
         placed.opening = whole_picture(width, height);
@@ -192,10 +188,10 @@ bool qd_card_vector_inserted_in_holder(const qd_card_vector& card, const Canvas&
         placed = *whole;
     } else {
         placed.width = holder.handheld ? wanted.width : std::min(wanted.width, width);
-        placed.height = rounded_int(placed.width / length_to_height);
-        placed.x = rounded_int(wanted.shift + holder.key_a - placed.width * column_a);
+        placed.height = whole_pixels(placed.width / card_proportion::length);
+        placed.x = whole_pixels(wanted.shift + holder.key_a - placed.width * column_a);
         if (holder.handheld)
-            placed.top_limit = rounded_int(0.035 * placed.height);
+            placed.top_limit = whole_pixels(0.035 * placed.height);
         else
             placed.x = std::clamp(placed.x, 0, width - placed.width);
         placed.column_pitch = card.hp65 && (scale != 100 || forced) ? span / 4 : 0;

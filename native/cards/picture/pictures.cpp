@@ -3,20 +3,9 @@
 #include <cmath>
 
 #include "cards/picture/card.h"
+#include "cards/picture/proportions.h"
 
 namespace {
-
-constexpr double length_to_height = 6.45;
-constexpr double design_proportion = 6.45 / 6.19;
-
-int rounded_int(double value) { return static_cast<int>(std::lround(value)); }
-
-double column_pitch(const qd_card_vector& card) {
-    return card.column_pitch > 0 ? card.column_pitch / 10000.0 : card.hp65 ? 0.1705 : 0.172;
-}
-double column_a(const qd_card_vector& card) {
-    return card.column_a > 0 ? card.column_a / 10000.0 : card.hp65 ? 0.147 : 0.142;
-}
 
 // The part of the card's height that shows above the keys.
 struct Band {
@@ -26,7 +15,8 @@ Band band_of(const qd_card_vector& card) {
     const double from =
         card.band_from >= 1 && card.band_from <= 8999 ? card.band_from / 10000.0 : 0.46;
     const bool below_cut = from > card_cut_line(card);
-    const double top = design_proportion * from - (below_cut ? design_proportion - 1 : 0);
+    const double top =
+        card_proportion::design * from - (below_cut ? card_proportion::design - 1 : 0);
     return {top, 0.9687399030694668 - top};
 }
 
@@ -44,17 +34,17 @@ bool qd_card_vector_paint_key(const qd_card_vector& card, int column, const Canv
     std::fill_n(picture.pixels, ptrdiff_t{picture.width} * picture.height, ground);
 
     const Band band = band_of(card);
-    const double pitch = column_pitch(card);
+    const double pitch = column_pitch_of(card);
     const double size =
-        std::min(picture.height * length_to_height / band.height, picture.width / pitch);
+        std::min(picture.height * card_proportion::length / band.height, picture.width / pitch);
     if (!(size >= 16 && size <= 20000)) return false;
-    Picture whole(rounded_int(size), rounded_int(size / length_to_height));
+    Picture whole(whole_pixels(size), whole_pixels(size / card_proportion::length));
     if (!qd_card_vector_paint(card, whole, ground)) return false;
 
-    const int left = rounded_int(((column - 0.5) * pitch + column_a(card)) * whole.width);
-    const int top = rounded_int(band.top * whole.height);
-    const int columns = rounded_int(pitch * whole.width);
-    const int rows = rounded_int(band.height * whole.height);
+    const int left = whole_pixels(((column - 0.5) * pitch + column_a_of(card)) * whole.width);
+    const int top = whole_pixels(band.top * whole.height);
+    const int columns = whole_pixels(pitch * whole.width);
+    const int rows = whole_pixels(band.height * whole.height);
     for (int k = 0; k < rows; ++k)
         for (int i = 0; i < columns; ++i) {
             const int from_x = left + i, from_y = top + k;
@@ -70,11 +60,11 @@ bool qd_card_vector_paint_key(const qd_card_vector& card, int column, const Canv
 bool qd_card_vector_paint_strip(const qd_card_vector& card, const Canvas& picture, double from_a,
                                 double pitch) {
     if (picture.empty() || !(pitch > 7)) return false;
-    const double share = column_pitch(card), length = pitch / share;
+    const double share = column_pitch_of(card), length = pitch / share;
     if (!(length >= 16 && length <= 20000)) return false;
     const uint32_t ground = qd_card_vector_ground(card);
-    const int width = rounded_int(length);
-    Picture whole(width, rounded_int(width / length_to_height));
+    const int width = whole_pixels(length);
+    Picture whole(width, whole_pixels(width / card_proportion::length));
     if (!qd_card_vector_paint(card, whole, ground)) return false;
 
     const bool high = card.hp65 || (!card.from_slot && !card.reversible);
@@ -83,7 +73,7 @@ bool qd_card_vector_paint_strip(const qd_card_vector& card, const Canvas& pictur
         const double y = std::floor(i + 0.5 - picture.height / 2.0 + middle);
         for (int j = 0; j < picture.width; ++j) {
             const double x = std::floor(share * whole.width / pitch * (j + 0.5 - from_a) +
-                                        whole.width * column_a(card));
+                                        whole.width * column_a_of(card));
             const bool inside = x >= 0 && x < whole.width && y >= 0 && y < whole.height;
             picture.row(i)[j] =
                 inside ? Canvas(whole).row(static_cast<int>(y))[static_cast<int>(x)] : ground;
