@@ -58,6 +58,7 @@ bool MainWindow::autosaveNow() {
 bool MainWindow::saveCalculator() {
     // One that nobody has used must not hide what was there before it.
     if (!face->app() || qdq_unused(face->app())) return true;
+    finishInput();
     const auto save = [this](const QString& path) { return keepState(path); };
     const bool recovery = option(qdq_auto_save);
     const bool recovered = recovery && states.write(StateFiles::Recovery, save);

@@ -25,7 +25,7 @@ ValueField::ValueField(bool buttons)
         row->addWidget(button);
     }
     const auto enter = [this] {
-        if (editing && writable) emit entered(edit->text());
+        if (editing && writable && typed) emit entered(edit->text());
     };
     connect(edit, &QLineEdit::returnPressed, this, enter);
     connect(set, &QPushButton::clicked, this, enter);
@@ -67,7 +67,7 @@ void ValueField::offer() {
     undo->setVisible(editing && withButtons);
     set->setVisible(editing && withButtons);
     undo->setEnabled(typed);
-    set->setEnabled(writable);
+    set->setEnabled(writable && typed);  // what is shown is often rounded
 }
 
 }  // namespace qdq
