@@ -90,6 +90,7 @@ bool MainWindow::offers(const QString& entry) const {
 
 void MainWindow::calculatorChanged() {
     face->refresh();
+    if (qdq_paused(app()) != pauseEntry->isChecked()) showPause();
     refreshEnabled();
     updateTools();  // some entries depend on what the calculator holds
     refreshToolWindows();

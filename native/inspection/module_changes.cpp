@@ -12,9 +12,11 @@
 #include "engine/hp41_ram.h"
 #include "engine/memory.h"
 #include "engine/modules.h"
+#include "engine/nut/module_pages.h"
 #include "hp41/memory.h"
 #include "hp41/modules.h"
 #include "hp41/ports.h"
+#include "inspection/module_ram.h"
 #include "inspection/powered_off.h"
 
 namespace {
@@ -170,10 +172,39 @@ void extended_memory_loss(sim_handle& sim, const Plan& plan, std::string& text) 
                                   port, lost_files(*qd_mem_xm_report(sim), block).c_str()));
 }
 
+// A page of RAM holds something else than its module file does.
+bool page_was_written(sim_handle& sim, const module_ram_page& page, const module_file* file) {
+    for (int n = 0; n < 4096; ++n) {
+        const int fresh =
+            file ? file->pages[static_cast<size_t>(page.slot)].words[static_cast<size_t>(n)] : 0;
+        if (sim_module_page_read(sim, *page.module, page.slot, n).value_or(fresh) != fresh)
+            return true;
+    }
+    return false;
+}
+
+void module_ram_loss(sim_handle& sim, const Plan& plan, std::string& text) {
+    const auto pages = module_ram_pages(sim);
+    for (const int port : plan.unplugged) {
+        const plugin_module* module = plugin_module_get_by_port(sim, port);
+        if (!module) continue;
+        std::string ignored;
+        auto file = read_module_file(module->path, ignored);
+        if (file && file->digest != module->digest) file.reset();
+        const auto written = [&](const module_ram_page& page) {
+            return page.module == module && page_was_written(sim, page, file ? &*file : nullptr);
+        };
+        if (std::ranges::any_of(pages, written))
+            add(text, format_text("What was written into the RAM of %s in port %d is lost.",
+                                  qd_port_module_label(plan.was(port)).c_str(), port));
+    }
+}
+
 std::string losses(sim_handle& sim, const Plan& plan) {
     std::string text;
     main_memory_loss(sim, plan, text);
     extended_memory_loss(sim, plan, text);
+    module_ram_loss(sim, plan, text);
     for (const int port : plan.unplugged)
         if (plan.was(port).part == "82182A")
             add(text, "The time module's clock and settings reset (82182A manual p. 7).");

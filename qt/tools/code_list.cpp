@@ -52,6 +52,7 @@ void CodeList::show(const QList<Row>& rows, std::optional<Position> current) {
         if (here && current != standing) scrollToItem(topLevelItem(n));
     }
     standing = current;
+    viewport()->update();  // rows that were laid out while painting would keep their old picture
 }
 
 void CodeList::select(std::optional<Position> position) {
