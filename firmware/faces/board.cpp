@@ -41,6 +41,7 @@ void add_legends(std::vector<Key>& keys, const ShiftedRow& row, std::vector<Brac
             if (word[0] == '[') {
                 const size_t bar = word.find('|');
                 brackets.push_back({word.substr(1, bar - 1), key.x, key.x + key.w, key.y});
+                std::replace(brackets.back().word.begin(), brackets.back().word.end(), '_', ' ');
                 word.erase(0, bar + 1);
             }
             if (word.back() == ']') {

@@ -51,7 +51,8 @@ constexpr Slide slides[] = {
     {" 22 ", 1, "BEGIN END", 1},
     {" 65 ", 1, "RUN W/PRGM", 0},
     {" 55 ", 1, "RUN PRGM TIMER", 0},
-    {" 25 25c 29c 19c 33e 33c 34c 67 ", 1, "PRGM RUN", 1},
+    {" 25 25c 29c 19c 33e 33c 34c ", 1, "PRGM RUN", 1},
+    {" 67 ", 1, "W/PRGM RUN", 1},
     {" 19c ", 2, "MAN TRACE NORM", 0},
     {" 97 95c ", 1, "MAN TRACE NORM", 0},
     {" 97 95c ", 2, "PRGM RUN", 1},
@@ -133,8 +134,10 @@ void draw_key(FaceFile& f, const Look& look, const Key& key, const Measures& m) 
                                      : 14,
                     ink.c_str(), key.name, centre, w - 8);
         }
-        const std::string& below = key.front.empty() ? key.letter : key.front;
-        if (front && !below.empty() && below != " ")
+        const std::string below = key.letter == " "   ? "SPACE"
+                                  : key.front.empty() ? key.letter
+                                                      : key.front;
+        if (front && !below.empty())
             f.write(when, x + w / 2, top + h - front / 2 - 3.2, 9.5, (p + "_front").c_str(), below,
                     centre, w - 4);
     }
@@ -240,11 +243,15 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
     f.put("face 1\nsize %.0f %.0f\naspect 0.8 1.25", width, height);
     f.put("font regular \"texgyreheros-regular.otf\"\nfont bold \"texgyreheros-bold.otf\"");
     f.put("font medium \"DejaVuSans-Bold.ttf\"\n\n# Colours");
+    // Below a key stands what the last shift gives: g, and on some the black h.
+    const bool third = std::any_of(board.keys.begin(), board.keys.end(),
+                                   [](const Key& key) { return key.name == "h"; });
     for (const Paint& p : paints)
         f.put(
             "color %s_top %s\ncolor %s_low %s\ncolor %s_side %s\ncolor %s_text %s\ncolor %s_front "
             "%s",
-            p.name, p.top, p.name, p.low, p.name, p.side, p.name, p.text, p.name, p.front);
+            p.name, p.top, p.name, p.low, p.name, p.side, p.name, p.text, p.name,
+            third ? p.text : p.front);
     f.put("color gold #ffc04d\ncolor sky #7fc4f5\ncolor label #efece4");
     f.put(look.led ? "color glass #3a0d0a\ncolor glass_low #230604\ncolor ink #ff4a32"
                    : "color glass #c6cdb6\ncolor glass_low #aeb69d\ncolor ink #14181c");

@@ -15,7 +15,7 @@ struct Run {
 
 const std::map<std::string, const char*> raised{{"ˣ", "x"}, {"ʸ", "y"}, {"⁻", "−"}, {"¹", "1"},
                                                 {"²", "2"}, {"³", "3"}, {"⁰", "0"}};
-const std::map<std::string, const char*> lowered{{"ₓ", "x"}, {"₀", "0"}, {"ⱼ", "j"}};
+const std::map<std::string, const char*> lowered{{"ₓ", "x"}, {"ᵧ", "y"}, {"₀", "0"}, {"ⱼ", "j"}};
 
 std::vector<Run> runs_of(const std::string& text, double size) {
     static const FontRef bold = qd_embedded_font("texgyreheros-bold.otf"),
