@@ -156,6 +156,7 @@ void definition::set_switch(int number, int position, const std::string& flag) {
             xmlFreeNode(old);
         }
         const xmlNodePtr sets = xmlNewChild(node, nullptr, xml("flag"), nullptr);
+        if (flag.starts_with("cf")) set(sets, "chip_id", "crc");
         set(sets, "number", flag);
         set(sets, "value", place == position ? "1" : "0");
     }

@@ -51,6 +51,10 @@ std::vector<int> Bench::codes() const {
 
 std::vector<const char*> Bench::flags() const {
     if (sim->arch == arch_classic) return {"f1", "f2"};
+    // Card readers and printers answer through f2: held there, it says yes to every question. The
+    // card reader has inputs of its own for switches.
+    if (sim_find_chip(*sim, "CRC")) return {"cf1", "cf2", "cf3", "cf4", "f1", "f1-cond-s0"};
+    if (sim_find_chip(*sim, "PICK")) return {"f1", "f1-cond-s0"};
     if (sim->arch == arch_woodstock) return {"f1", "f1-cond-s0", "f2", "f2-cond-s0"};
     return {};
 }
@@ -77,9 +81,12 @@ void Bench::begin() {
     sim_clear_memory(*sim);
     sim_reset(*sim);
     sim_set_switch(*sim, 0, 1);
-    if (held)
-        sim_event(*sim, *sim->chips.front(), event_set_flag,
-                  static_cast<uint32_t>(find_flag(sim->arch, {}, held->name)->number), held->value);
+    for (const std::string_view name : flags()) {
+        chip* to = name.starts_with('c') ? sim_find_chip(*sim, "CRC") : sim->chips.front().get();
+        sim_event(*sim, *to, event_set_flag,
+                  static_cast<uint32_t>(find_flag(sim->arch, {}, name)->number),
+                  held && held->name == name && held->value);
+    }
     sim_start(*sim);
     settle();
     if (sim->arch != arch_nut) return;
