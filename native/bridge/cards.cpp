@@ -39,6 +39,9 @@ std::optional<qdq_card_texts> qdq_card_texts_get(const qdq_app* app) {
     if (!band) return std::nullopt;
     return qdq_card_texts{band->title, band->labels, qd_card_band_hp65(*app) ? 3 : 2};
 }
+std::string qdq_card_inserted_title(const qdq_app* app) {
+    return app ? qd_card_slot(*app).inserted.title : "";
+}
 bool qdq_card_label(qdq_app* app, const std::string& title, const qdq_card_labels& labels) {
     return app && qd_card_label(*app, title, labels);
 }

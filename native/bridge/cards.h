@@ -30,6 +30,8 @@ struct qdq_card_texts {
     int lines = 2;           // that a label can have
 };
 std::optional<qdq_card_texts> qdq_card_texts_get(const qdq_app*);  // nothing without a card
+// Of the card that would be saved; another one may lie on it.
+std::string qdq_card_inserted_title(const qdq_app*);
 bool qdq_card_label(qdq_app*, const std::string& title, const qdq_card_labels&);
 
 // --- The card on the face ---

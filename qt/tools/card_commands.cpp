@@ -20,8 +20,7 @@ void done(ToolHost& host, bool well, const char* title, const char* problem) {
 }
 
 QString fileName(const qdq_app* app) {
-    const auto card = qdq_card_texts_get(app);
-    const QString title = card ? QString::fromStdString(card->title).simplified() : QString();
+    const QString title = QString::fromStdString(qdq_card_inserted_title(app)).simplified();
     return title.isEmpty() ? tr("card") : QString(title).replace('/', '-');
 }
 
@@ -82,6 +81,7 @@ void removeCard(ToolHost& host) {
 }
 
 void writeToCard(ToolHost& host) {
+    if (!cardMayGo(host)) return;
     const bool writes = qdq_card_record(host.app());
     host.calculatorChanged();
     if (!writes)

@@ -37,6 +37,9 @@ CardLabelDialog::CardLabelDialog(ToolHost& owner) : QDialog(owner.widget()), hos
 void CardLabelDialog::accept() {
     qdq_card_labels texts;
     for (size_t i = 0; i < labels.size(); ++i) texts[i] = labels[i]->toPlainText().toStdString();
+    const auto before = qdq_card_texts_get(host.app());
+    if (before && before->title == title->text().toStdString() && before->labels == texts)
+        return QDialog::accept();
     if (!qdq_card_label(host.app(), title->text().toStdString(), texts)) {
         showMessage(this, QMessageBox::Warning, tr("Label Card"),
                     tr("Check the line limit and use at most 79 UTF-8 bytes for the title and 39 "

@@ -152,7 +152,7 @@ void CardLibraryWindow::fillRows() {
     table->find(search->text());
     for (const int narrow : {0, 1, 3}) cards->resizeColumnToContents(narrow);
     if (table->rowCount()) {
-        const QModelIndex again = table->indexOf(selected);
+        const QModelIndex again = selected ? table->indexOf(*selected) : QModelIndex();
         cards->setCurrentIndex(again.isValid() ? again : table->index(0, 0));
         return;
     }

@@ -39,8 +39,8 @@ private:
     void load(qdq_card_id card);
 
     CardTable* table;
-    qdq_card_id selected;  // the last one
-    unsigned about = 0;    // the calculator that the rows are for
+    std::optional<qdq_card_id> selected;  // the last one
+    unsigned about = 0;                   // the calculator that the rows are for
     QLineEdit* search;
     QCheckBox* allModels;
     QTreeView* cards;

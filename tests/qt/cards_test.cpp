@@ -89,7 +89,7 @@ TEST_P(CardMenus, WriteLetterSaveAndReadACard) {
         choose("Insert Blank Card");
         const QImage blank = picture();
         EXPECT_NE(blank, empty);
-        choose("Write to Card");
+        choose("Write to Card", [](QWidget& box) { press(box, QMessageBox::Discard); });
         choose("Label Card...", [](QWidget& dialog) {
             dialog.findChild<QLineEdit*>()->setText("Title");
             dialog.findChildren<QPlainTextEdit*>()[1]->setPlainText("two\nlines");
