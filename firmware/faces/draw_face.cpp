@@ -184,12 +184,12 @@ void draw_slide(FaceFile& f, const Slide& slide, double x, double y) {
 constexpr const char* card_readers = " 65 67 97 ";
 constexpr double card_length = 5.814, card_start = 0.5 - 0.142 * card_length;  // in columns
 
-// How high the window is in which a pocket model shows a card: the HP-67 hides its upper part.
-double card_window(const std::string& model) { return model == "65" ? 70 : 50; }
+// How high the window is in which a pocket model shows a card: whole, also on a stretched face.
+constexpr double window = 70;
 
 // Where a card lies: the program finds it by the names of the colours. Without one, the window
 // shows the legends of the keys.
-void draw_card_place(FaceFile& f, const Look& look, const Measures& m, double top, double window) {
+void draw_card_place(FaceFile& f, const Look& look, const Measures& m, double top) {
     if (look.shape == Shape::pocket) {
         f.put("color window #151618");
         f.put("rect %.1f %.1f %.1f %.1f fill window", m.left - 4, top, 5 * m.column + 8, window);
@@ -218,7 +218,6 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
 
     const bool desktop = look.shape == Shape::desktop;
     const bool cards = among(card_readers, model);
-    const double window = card_window(model);
     Measures m{};
     m.column = wide ? 66 : 72;
     m.gap = cards ? 14 : 11;  // the labels of cards need narrow keys below them
@@ -293,7 +292,7 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
 
     if (cards) {
         f.put("\n# The card");
-        draw_card_place(f, look, m, desktop ? slide_y + 15 : m.top - window - 3, window);
+        draw_card_place(f, look, m, desktop ? slide_y + 15 : m.top - window - 3);
     }
 
     f.put("\n# The keys: their area, and how they look released (0) and pressed (1)");

@@ -146,7 +146,9 @@ void paint65(const qd_card_vector& card, card_canvas canvas, unsigned notches) {
         title65(target, card, ink, id_left - width * 0.025);
     });
 
-    const double room = card.label_room >= 1 ? card.label_room / 10000.0 * width : 0.16 * width;
+    const double room = width * (card.label_room >= 1 ? card.label_room / 10000.0
+                                 : card.from_slot     ? 0.144
+                                                      : 0.16);
     if (card.star && !card.n_labels[0].empty()) paint_star(card, canvas, ink, room);
     if (!canvas.audit && !card.edge.empty()) paint_edge(card, canvas, ink);
     card_canvas labels = canvas;

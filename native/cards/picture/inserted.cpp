@@ -203,7 +203,8 @@ bool qd_card_vector_inserted_in_holder(const qd_card_vector& card, const Canvas&
         } else {
             placed.rows = std::min(height, placed.height);
             placed.y = (height - placed.rows + 1) / 2;
-            if (window) placed.opening = *window;
+            if (window || (holder.handheld && !card.hp65))
+                placed.opening = window ? *window : whole_picture(width, height);
         }
     }
     if (placed.width < 16 || placed.height < 4) return false;
@@ -225,7 +226,7 @@ bool qd_card_vector_inserted_in_holder(const qd_card_vector& card, const Canvas&
     Picture whole(placed.width, placed.height);
     paint_card(card, whole, 0, placed.opening ? &audit : nullptr, holder.key_a - placed.x,
                placed.column_pitch);
-    const bool squeezed = window && holder.handheld && placed.rows < placed.height;
+    const bool squeezed = holder.handheld && placed.rows < placed.height;
     copy_into(whole, placed, picture, squeezed);
     if (window && window->on_stock) cut_to_window(*window, picture);
     return true;

@@ -102,9 +102,9 @@ void label65(const card_canvas& canvas, std::string_view text, int column, uint3
         if (text.ends_with('}')) text.remove_suffix(1);
     }
     const std::vector<std::string_view> lines = card_lines(text, 3, true);
-    constexpr double baselines[2][3][3] = {{{0.71}, {0.655, 0.835}, {0.565, 0.715, 0.865}},
+    constexpr double baselines[2][3][3] = {{{0.71}, {0.655, 0.835}, {0.585, 0.73, 0.875}},
                                            {{0.72}, {0.58, 0.75}, {0.565, 0.715, 0.865}}};
-    constexpr double sizes[] = {0.15, 0.14, 0.118};
+    constexpr double sizes[] = {0.15, 0.14, 0.108};
     const double normal =
         sizes[lines.size() - 1] * height * (lines.size() == 1 && is_operator(text) ? 1.6 : 1);
 
@@ -122,7 +122,7 @@ void label65(const card_canvas& canvas, std::string_view text, int column, uint3
         }
         double baseline = (shift + baselines[framed][lines.size() - 1][i]) * height;
         const bool last = i + 1 == lines.size();
-        if (!last && (reaches_down(lines[i]) || reaches_up(lines[i + 1])))
+        if (!last && lines.size() < 3 && (reaches_down(lines[i]) || reaches_up(lines[i + 1])))
             baseline -= 0.035 * height;
         draw_centred(squeezed, lines[i], colour, centre, baseline, {size, width});
         widest = std::max(widest, width);
