@@ -50,8 +50,7 @@ private:
         const source_command& command = flow[i];
         const bool now = command.name == "P<>S" ? !exchanged : exchanged;
         // Sums are kept in the bank that is not in use.
-        if (exchanged && (statistics_command(command.name) || command.name == "CLREG"))
-            possible = false;
+        if (exchanged && statistics_command(command.name)) possible = false;
         if (command.destination == selected_by_i) possible = false;
         if (command.kind == command_kind::jump) {
             add({{command.destination, now}, from.routine});
@@ -123,6 +122,7 @@ private:
                 command.name = "NOP";
             }
             if (command.name == "P<>S") command.name = "P<>S:DONE";
+            if (exchanged && command.name == "CLREG") command.name = "CLREG:SECOND";
             const register_command on = numbered_operand(command.name);
             if (exchanged && on.index >= 0 && on.index < 10)
                 command.selected = on.index + secondary;

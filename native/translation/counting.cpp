@@ -87,7 +87,8 @@ private:
         if (value == before[to]) return;
         // What keeps growing grows to the end.
         if (++changes[to] > 20 && value.known()) {
-            if (value.low < before[to].low) value.low = -counter_limit;
+            // A loop that counts down to zero stays above it.
+            if (value.low < before[to].low) value.low = before[to].low > 1 ? 1 : -counter_limit;
             if (value.high > before[to].high) value.high = counter_limit;
         }
         if (value.known() && (value.low <= -counter_limit || value.high >= counter_limit))
@@ -153,7 +154,7 @@ private:
     counter_value changed_by(int i, const counter_value& now) const {
         const std::string& name = flow[i].name;
         const register_command on = numbered_operand(name);
-        if (name == "CLREG") return exactly(0);
+        if (name.starts_with("CLREG")) return exactly(0);
         if (direct && statistics_command(name)) return ANYTHING;
         if (name == "P<>S") return in_r0 ? ANYTHING : now;
         if (on.index != counter || on.operation.starts_with("RCL")) {

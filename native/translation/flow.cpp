@@ -276,13 +276,14 @@ std::vector<int> entries(const program_flow& flow) {
     const bool letters = std::any_of(flow.commands.begin(), flow.commands.end(), letter_label);
     std::vector<bool> branched(flow.size());
     for (const source_command& command : flow.commands)
-        if (command.destination >= 0 && !flow.starts_at_loops) branched[command.destination] = true;
+        if (command.destination >= 0 && (letters || !flow.starts_at_loops))
+            branched[command.destination] = true;
     std::vector<int> found;
     for (int i = 0; i < flow.size(); i++) {
         const bool top = i == 0 || flow[i].slot != flow[i - 1].slot;
-        if (!top && !letters && branched[i]) continue;
-        if (top || (letters ? letter_label(flow[i]) : flow[i].kind == command_kind::label))
-            found.push_back(i);
+        const bool label = flow[i].kind == command_kind::label;
+        // Beside letters a user starts the numbered labels that no branch leads to.
+        if (top || letter_label(flow[i]) || (label && !branched[i])) found.push_back(i);
     }
     // Where steps have numbers, GTO and R/S start what nothing else leads to.
     for (int i = 1; i < flow.size() && qd_program_step_targets(flow.model); i++) {

@@ -84,6 +84,7 @@ void copy_routine(program_flow& flow, int call) {
             copy.destination = back;
         }
         copy.width = 0;
+        copy.slot = flow[call].slot;
     }
     // Where nobody else calls the routine, its label has no use.
     const int routine = flow[call].destination;

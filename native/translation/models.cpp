@@ -70,7 +70,7 @@ int selected_register(std::string_view model, int number) {
         if (!hp41) return number <= register_index::i ? number : -1;
         return number < 36 ? number - 10 : number < register_index::count ? number : -1;
     }
-    return number < 20 ? number : -1;
+    return number < (model == "95c" ? 16 : 20) ? number : -1;
 }
 
 bool is_hp6797(std::string_view model) { return model == "67" || model == "97"; }

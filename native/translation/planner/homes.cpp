@@ -182,9 +182,11 @@ private:
             if (!(selected >> n & 1)) continue;
             const int index = selected_register(source_model, n),
                       home = selected_register(model, n + homes.selected_offset);
-            if (index >= 0 && home >= 0 && !(settled & bit(index)) && !(homes.taken & bit(home)))
+            // A long program leaves fewer registers.
+            const bool there = home >= register_index::letters || (home >= 0 && home < homes.limit);
+            if (index >= 0 && there && !(settled & bit(index)) && !(homes.taken & bit(home)))
                 put(index, home);
-            else if (!any_selected && (index < 0 || homes.map[index] != home))
+            else if (!any_selected && (index < 0 || !there || homes.map[index] != home))
                 return refuse(format_text(
                     "The program selects register %d through I, which is another one here.", n));
         }
@@ -294,7 +296,8 @@ private:
                 if (!all) usage.access[i] = kept;
                 int home = all || homes.taken & bit(i) || !fits(i, i) ? 0 : i;
                 while (home < homes.limit && (homes.taken & bit(home) || !fits(i, home))) home++;
-                if (home < homes.limit || home == i) put(i, home);
+                if (home < homes.limit || (home == i && home >= register_index::letters))
+                    put(i, home);
             }
         for (int i = 0; i < register_index::count; i++) {
             if (!uses(i) || settled & bit(i)) continue;

@@ -72,8 +72,14 @@ command_sequence command_writer::cleared_registers(const register_usage& usage) 
     const register_layout* sums = statistics_for(program.model);
     for (int i = 0; sums && !from_topcat && usage.statistics && i < 6; i++)
         if (sums->sums[i] >= 0) all |= register_set{1} << sums->sums[i];
-    const int first = name == "CL.R" ? register_index::dotted : 0;
-    const int last = name == "CL.R" ? register_index::letters : register_index::secondary;
+    // Between two P<>S the HP-67 clears the second bank, with the sums, and the letters.
+    const bool second = name == "CLREG:SECOND";
+    for (int i = 0; second && usage.statistics && i < 6; i++)
+        all |= register_set{1} << sums->sums[i];
+    const int first = name == "CL.R" ? register_index::dotted : second ? register_index::letters : 0;
+    const int last = name == "CL.R" ? register_index::letters
+                     : second       ? register_index::further
+                                    : register_index::secondary;
     free_registers free(catalog, homes.taken, homes.limit);
     const int x = free.take();
     command_sequence written(catalog);
@@ -86,7 +92,7 @@ command_sequence command_writer::cleared_registers(const register_usage& usage) 
 // Clearing must reach all registers that it reached, and spare the others. The HP-67 and HP-97
 // spare the second bank, and with it the sums.
 bool command_writer::write_clearing() {
-    if (!has_word("CLREG CL.R CLSIGMA", name)) return false;
+    if (!has_word("CLREG CLREG:SECOND CL.R CLSIGMA", name)) return false;
     made.clears = true;
     if (name == "CLSIGMA") return settled(use_recipe(plan_clear_sums(site())));
     const register_usage usage = inspect_registers(flow);
@@ -95,6 +101,8 @@ bool command_writer::write_clearing() {
     for (int i = 0; i < register_index::secondary; i++)
         second_bank |=
             to_topcat && homes.housed >> i & 1 && homes.map[i] >= register_index::secondary;
+    if (name == "CLREG:SECOND")
+        return settled(use_recipe(finished(cleared_registers(usage))));
     const bool flags = std::any_of(flag_registers.begin(), flag_registers.end(),
                                    [](int home) { return home >= 0; });
     if (!flags && (from_topcat == to_topcat || !second_bank) && use(name)) return true;
