@@ -53,9 +53,10 @@ unsigned state_after(std::string_view name, unsigned before) {
     return pushes;
 }
 
-std::vector<unsigned> entry_states(const program_flow& flow) {
+std::vector<unsigned> entry_states(const program_flow& flow, bool lift_on) {
+    const unsigned keyboard = lift_on ? pushes : from_the_keyboard(flow);
     std::vector<unsigned> before(flow.size());
-    for (const int entry : entries(flow)) before[entry] = from_the_keyboard(flow);
+    for (const int entry : entries(flow)) before[entry] = keyboard;
     std::vector<int> returns;
     for (const source_command& command : flow.commands)
         if (command.kind == command_kind::call) returns.push_back(command.next);
@@ -72,10 +73,10 @@ std::vector<unsigned> entry_states(const program_flow& flow) {
             const unsigned after = state_after(command.name, before[i]);
             if (command.kind == command_kind::ret) {
                 for (const int point : returns) add(point, after);
-                add(command.next, from_the_keyboard(flow));
+                add(command.next, keyboard);
             } else if (command.kind == command_kind::stop) {
                 const unsigned own = flow.model.starts_with("25") ? before[i] & goes_on : 0;
-                add(command.next, from_the_keyboard(flow) | own);
+                add(command.next, keyboard | own);
             } else if (command.kind == command_kind::call && command.destination >= 0) {
                 add(command.destination, after);
             } else {

@@ -17,7 +17,8 @@ constexpr unsigned any = 7;
 }  // namespace entry_state
 
 // The states in which each command can begin. Where a model's way is not known, both are possible.
-std::vector<unsigned> entry_states(const program_flow& flow);
+// With `lift_on` the user leaves it on wherever a program begins or goes on.
+std::vector<unsigned> entry_states(const program_flow& flow, bool lift_on = false);
 
 // The states behind a command that begins in these.
 unsigned state_after(std::string_view name, unsigned before);

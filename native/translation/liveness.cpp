@@ -1,6 +1,7 @@
 #include "translation/liveness.h"
 
 #include "listing/words.h"
+#include "translation/lift.h"
 #include "translation/names.h"
 
 namespace {
@@ -59,23 +60,52 @@ int live_before(std::string_view name, int after) {
     return all;
 }
 
-std::vector<int> math_liveness(const program_flow& flow) {
+namespace {
+
+// The same where it is known whether a number pushes the stack.
+int live_with_lift(std::string_view name, int after, unsigned lift) {
+    const bool digit = number_entry_step(name) && name != "CHS";
+    if (digit && lift == entry_state::goes_on) return after | x;
+    const bool recalls =
+        name == "PI" || name == "LASTX" || (name.starts_with("RCL") && live_before(name, 0) == 0);
+    if (!(digit || recalls) || lift != entry_state::pushes) return live_before(name, after);
+    return pushed(after) | (after & last_x) | (name == "LASTX" && after & x ? last_x : 0);
+}
+
+// With `lift` a user reads X alone at a stop, and brings other numbers where a program begins anew.
+std::vector<int> liveness(const program_flow& flow, const std::vector<unsigned>* lift) {
+    const int at_stops = lift ? x : all;
     std::vector<int> before(flow.size()), after(flow.size());
     for (bool changed = true; changed;) {
         changed = false;
+        int returned = at_stops;
+        for (const source_command& command : flow.commands)
+            if (lift && command.kind == command_kind::call && command.next >= 0)
+                returned |= before[command.next];
         for (int i = flow.size() - 1; i >= 0; i--) {
             const source_command& command = flow[i];
-            const bool leaves = command.kind == command_kind::ret ||
-                                command.kind == command_kind::stop || command.name.empty() ||
-                                (command.kind == command_kind::jump && command.destination < 0) ||
-                                (command.kind == command_kind::call && command.destination < 0);
-            int live = leaves ? all : 0;
-            for (const int next : successors(flow, i, true)) live |= before[next];
-            const int entering = command.name.empty() ? all : live_before(command.name, live);
+            const command_kind kind = command.kind;
+            const bool branches = kind == command_kind::jump || kind == command_kind::call;
+            const bool stops = kind == command_kind::stop;
+            int live = stops ? at_stops : kind == command_kind::ret ? returned : 0;
+            if (command.name.empty() || (branches && command.destination < 0)) live = all;
+            if (!(lift && stops && command.implied()))
+                for (const int next : successors(flow, i, true)) live |= before[next];
+            const int entering = command.name.empty() ? all
+                                 : lift ? live_with_lift(command.name, live, (*lift)[i])
+                                        : live_before(command.name, live);
             changed |= live != after[i] || entering != before[i];
             after[i] = live;
             before[i] = entering;
         }
     }
     return after;
+}
+
+}  // namespace
+
+std::vector<int> math_liveness(const program_flow& flow) { return liveness(flow, nullptr); }
+
+std::vector<int> program_liveness(const program_flow& flow, const std::vector<unsigned>& lift) {
+    return liveness(flow, &lift);
 }

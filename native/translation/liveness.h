@@ -14,5 +14,8 @@ constexpr int all = 31;
 // For each command what is live behind it. At a stop all is, as the user goes on with it.
 std::vector<int> math_liveness(const program_flow& flow);
 
+// The same when a user only reads X at a stop. `lift`: the states in which each command begins.
+std::vector<int> program_liveness(const program_flow& flow, const std::vector<unsigned>& lift);
+
 // What is live before a command when `live_after` is live behind it.
 int live_before(std::string_view name, int live_after);

@@ -6,6 +6,7 @@
 #include "translation/banks.h"
 #include "translation/flags.h"
 #include "translation/lift.h"
+#include "translation/liveness.h"
 #include "translation/names.h"
 #include "translation/planner/commands.h"
 #include "translation/recipes/arithmetic.h"
@@ -30,11 +31,19 @@ bool command_writer::write_register() {
     if (!second_bank)
         return settled(use(direct) || use_recipe(plan_storage(site(), on.operation, home)));
     // P<>S turns the stack lift on, and the register may have to take the place of X.
-    const bool replaces = on.operation == "RCL" && states[at] & entry_state::replaces;
-    if (replaces && states[at] != entry_state::replaces)
-        return refuse(
-            format_text("%s at step %d is reached with different states of the stack lift.",
-                        command->text.c_str(), step()));
+    bool replaces = on.operation == "RCL" && states[at] & entry_state::replaces;
+    if (replaces && states[at] != entry_state::replaces) {
+        using namespace stack_mask;
+        const bool by_itself = entry_states(flow, true)[at] & entry_state::replaces;
+        if (by_itself || program_liveness(flow, states)[at] & (y | z | t))
+            return refuse(
+                format_text("%s at step %d is reached with different states of the stack lift.",
+                            command->text.c_str(), step()));
+        // Only the user can have turned the lift off, and the program reads nothing below.
+        replaces = false;
+        const char* note = "The stack below the results can hold one number more.";
+        if (std::find(notes.begin(), notes.end(), note) == notes.end()) notes.emplace_back(note);
+    }
     return settled(use((replaces ? "P<>S CLX " : "P<>S ") + direct + " P<>S"));
 }
 
@@ -76,7 +85,9 @@ command_sequence command_writer::cleared_registers(const register_usage& usage) 
     const bool second = name == "CLREG:SECOND";
     for (int i = 0; second && usage.statistics && i < 6; i++)
         all |= register_set{1} << sums->sums[i];
-    const int first = name == "CL.R" ? register_index::dotted : second ? register_index::letters : 0;
+    const int first = name == "CL.R" ? register_index::dotted
+                      : second       ? register_index::letters
+                                     : 0;
     const int last = name == "CL.R" ? register_index::letters
                      : second       ? register_index::further
                                     : register_index::secondary;
@@ -101,8 +112,7 @@ bool command_writer::write_clearing() {
     for (int i = 0; i < register_index::secondary; i++)
         second_bank |=
             to_topcat && homes.housed >> i & 1 && homes.map[i] >= register_index::secondary;
-    if (name == "CLREG:SECOND")
-        return settled(use_recipe(finished(cleared_registers(usage))));
+    if (name == "CLREG:SECOND") return settled(use_recipe(finished(cleared_registers(usage))));
     const bool flags = std::any_of(flag_registers.begin(), flag_registers.end(),
                                    [](int home) { return home >= 0; });
     if (!flags && (from_topcat == to_topcat || !second_bank) && use(name)) return true;
