@@ -12,11 +12,8 @@ void MainWindow::fillFirmwareMenu(QMenu* menu) {
     menu->clear();
     qdq_app* app = face->app();
     const int count = qdq_firmware_count(app);
-    if (count <= 1) {
-        menu->addAction(tr("This calculator has one firmware"))->setEnabled(false);
-        return;
-    }
-    for (int i = 0; i < count; ++i) {
+    if (count <= 1) menu->addAction(tr("This calculator has one firmware"))->setEnabled(false);
+    for (int i = 0; count > 1 && i < count; ++i) {
         const std::string name = *qdq_firmware_name(app, i);
         QAction* entry = add(menu, literally(QString::fromStdString(*qdq_firmware_label(app, i))),
                              [this, name] { chooseFirmware(name); });

@@ -7,6 +7,7 @@
 #include "base/text.h"
 #include "base/unicode.h"
 #include "engine/calcdef.h"
+#include "engine/lowpower/lowpower.h"
 #include "engine/printer_font.h"
 #include "engine/tables.h"
 
@@ -75,7 +76,8 @@ bool is_letter(const paper_cell& cell) { return cell.character >= 'A' && cell.ch
 
 int qd_paper_text_kind_of(const sim_handle& sim) {
     const std::string& model = calcdef_get_model_name(*sim.definition);
-    if (sim.platform == platform_coconut || sim.arch == arch_capricorn) return helios;
+    if (sim.platform == platform_coconut || sim.arch == arch_capricorn || qd_lp_present(sim))
+        return helios;
     if (model == "10") return hp10;
     for (const char* one : {"97", "19C", "91", "92", "95C"})
         if (equal_ignoring_case(model, one) && calcdef_get_char_gen(*sim.definition, "pick"))

@@ -21,6 +21,17 @@ struct borrowed_art {
     qd_rect keyboard_area;
 };
 
+// With the legends above its first row of keys, as far up as the second row is below it.
+qd_rect with_legends_above(const qd_face_layout& layout, qd_rect area) {
+    int first_bottom = area.bottom(), second = area.bottom();
+    for (const qd_layout_key& key : layout.keys)
+        if (key.extent().y >= area.y) first_bottom = std::min(first_bottom, key.extent().bottom());
+    for (const qd_layout_key& key : layout.keys)
+        if (key.extent().y >= first_bottom) second = std::min(second, key.extent().y);
+    const int gap = second - first_bottom;
+    return {area.x, area.y - gap, area.w, area.h + gap};
+}
+
 std::vector<int> keys_of_items(const qd_face_layout& layout, const qd_rect& area) {
     std::vector<int> keys;
     for (size_t i = 0; i < layout.items.size(); ++i) keys.push_back(legend_key(layout, area, i));
@@ -91,7 +102,9 @@ std::optional<borrowed_art> borrow(const qd_face& face, bool lettered,
     }
     if (lettered && area) art.keyboard_area = *area;
 
-    for (int& key : art.place_of = keys_of_items(art.layout, art.keyboard_area))
+    const qd_rect legends =
+        lettered ? art.keyboard_area : with_legends_above(art.layout, art.keyboard_area);
+    for (int& key : art.place_of = keys_of_items(art.layout, legends))
         if (key >= 0 && key != qd_whole_keyboard) key = place_of_key[static_cast<size_t>(key)];
     art.beneath.resize(art.place_of.size());
     for (size_t i = 0; lettered && i < art.place_of.size(); ++i) {
@@ -213,7 +226,7 @@ void squeeze(const qd_face_layout& shown, const std::vector<std::pair<int, size_
 bool qd_face_apply_guise(const qd_face_guise& guise, qd_face_layout& layout) {
     if (layout.keys.empty()) return true;
     const qd_rect area = keyboard(layout);
-    const std::vector<int> key_of = keys_of_items(layout, area);
+    const std::vector<int> key_of = keys_of_items(layout, with_legends_above(layout, area));
     std::optional<borrowed_art> art;
     if (guise.face && !(art = borrow(*guise.face, !guise.letters.empty(), layout))) return false;
 

@@ -84,7 +84,8 @@ std::unique_ptr<qd_face> qd_face_load_beside(const std::string& skin, const std:
 
 std::unique_ptr<qd_face> guise_load(const std::string& folder, const std::string& model,
                                     const std::string& variant, bool* missing) {
-    const std::string path = folder + model + "-adaptive/" + model + variant + ".face";
+    std::string path = folder + model + "-adaptive/" + model + variant + ".face";
+    if (!std::ifstream(path)) path = folder + model + "/" + model + variant + ".face";
     std::string message;
     auto face = qd_face_load(path, message);
     if (!face && missing && !std::ifstream(path)) *missing = true;

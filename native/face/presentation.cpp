@@ -83,7 +83,7 @@ std::string why_not_shown(const qd_face& face, const std::string& path) {
 // Where an adaptive face lies, other models' faces lie in folders beside its own.
 std::string find_adaptive_base(const std::string& folder, const std::string& model) {
     if (model.empty()) return {};
-    for (const char* kind : {"-adaptive/", "-old/"}) {
+    for (const char* kind : {"-adaptive/", "-old/", "/"}) {
         const std::string name = model + kind;
         if (folder.size() < name.size()) continue;
         const size_t start = folder.size() - name.size();

@@ -9,6 +9,7 @@
 #include "base/text.h"
 #include "engine/beeper.h"
 #include "engine/calcdef.h"
+#include "engine/printer_font.h"
 #include "engine/woodstock/woodstock.h"
 
 namespace {
@@ -55,6 +56,22 @@ void build_keys(lp_calc& c) {
 void sound(lp_calc& c, bool on, double hz) {
     if (c.sound_id >= 0) stop_sound(c.sound_id);
     c.sound_id = on && hz > 0 && !c.sim.silent ? synth_sound(static_cast<float>(hz), 0.1f, 0) : -1;
+}
+
+// An infrared printer has 24 characters a line.
+void print(sim_handle& sim, std::string_view text) {
+    constexpr size_t places = 24, width = 7;
+    for (; !text.empty(); text.remove_prefix(std::min(text.size(), places))) {
+        printed_line line;
+        line.columns.resize(places * width);
+        for (size_t n = 0; n < std::min(text.size(), places); ++n) {
+            const auto code = static_cast<uint8_t>(text[n]);
+            if (code < std::size(helios_chargen))
+                std::ranges::copy(helios_chargen[code], line.columns.data() + n * width + 1);
+        }
+        sim_send_chip_msg_to_gui(*sim_find_chip_of_type(sim, chip_type::rezirorev_lp),
+                                 std::move(line));
+    }
 }
 
 void apply_keep_awake(lp_calc& c) {
@@ -178,6 +195,7 @@ lp_calc::lp_calc(sim_handle& owner, lp_board_type type, int model,
     board.on.infrared = [this](uint8_t byte, bool bit_25, bool bit_24) {
         if (transport) transport(byte, bit_25, bit_24);
     };
+    board.on.infrared_line = [this](std::string_view text) { print(sim, text); };
     board.on.sound = [this](bool on, double hz) { sound(*this, on, hz); };
     board.on.clock_set = [this] { lp_clock_sync(*this); };
     lp_clock_sync(*this);
