@@ -279,6 +279,9 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
         f.put("rect %.1f 12 %.1f %.1f radius 6 gradient #1a1a1b #0c0c0d", x - 14, w + 28,
               paper_h + 10);
         f.put("paper %.1f 12 %.1f %.1f", x, w, paper_h);
+        f.put("rect %.1f 40 20 34 radius 4 gradient #4a4b4e #2a2b2d stroke #0c0c0d 1", x + w + 20);
+        f.write("", x + w + 30, 57, 12, "#e8e4da", "↑");
+        f.put("paperbutton %.1f 40 20 34", x + w + 20);
     }
     if (!wide)
         draw_display(f, kind, m.left + figures + 6, display_top, width - 2 * m.left - figures - 12,

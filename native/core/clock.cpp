@@ -23,7 +23,10 @@ void follow_host_clock(qdq_app& app, chip* clock) {
     if (clock) clock->detail->clock->follow_host(*clock, follow);
     const int64_t now = clock && follow ? settings().wall_clock() : 0;
     if (!now || !told || now < told) told = now;
-    if (now > told) told += clock->detail->clock->advance(*clock, now - told);
+    // Hundredths of a second are whole steps of the clock: what others lose in rounding adds up.
+    constexpr int64_t step = 10'000;
+    if (now - told >= step)
+        told += clock->detail->clock->advance(*clock, (now - told) / step * step);
 }
 }  // namespace
 
