@@ -202,6 +202,10 @@ qd_program_plan qd_program_library_plan(const qdq_app& app, const qd_program_lib
                 "Load \"" + name +
                     "\" on the HP-65?\n\nSet the calculator to RUN. Loading replaces its entire "
                     "program memory."};
+    // These write each step over the one that was there.
+    if (qd_program_step_targets(qd_firmware_listing_model(app)))
+        return {qd_program_plan::must_replace,
+                "Key in \"" + name + "\"?\n\nThe program in the calculator is replaced."};
     return {qd_program_plan::may_clear,
             "Key in \"" + name +
                 "\"?\n\nClear program memory before keying in the listing?\n\nYes: clear first.  "

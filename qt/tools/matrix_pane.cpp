@@ -29,7 +29,10 @@ MatrixPane::MatrixPane()
     editor->addWidget(name);
     editor->addWidget(field, 1);
     column->addLayout(editor);
-    connect(choice, &QComboBox::activated, this, &MatrixPane::showMatrix);
+    connect(choice, &QComboBox::activated, this, [this] {
+        field->forget();
+        showMatrix();
+    });
     connect(table, &QTableWidget::currentCellChanged, this, [this] {
         field->forget();
         showElement();

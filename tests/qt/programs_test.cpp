@@ -188,7 +188,7 @@ TEST_F(Programs, ComeFromTheLibraryWithTwoClicks) {
     auto& library = open<qdq::ProgramLibraryWindow>("Program Library...");
     EXPECT_EQ(status(library), "1 book(s), 1 programs for this calculator.");
     press(library, "Load");
-    answer(QMessageBox::Yes);
+    answer(QMessageBox::Ok);
     EXPECT_EQ(answer(QMessageBox::Ok).left(29), "Loaded and verified 18 steps ");
     EXPECT_EQ(steps(memory).left(12), "STO 0; R↓; 2") << "the other window shows it, too";
     press(library, "Load");
