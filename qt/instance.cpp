@@ -3,7 +3,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QLocalSocket>
@@ -93,6 +93,15 @@ bool canBeSent(const QString& path) {
            !path.contains('\r') && path.toUtf8().size() < longestRequest - 8;
 }
 
+// An open question or file dialog is about the calculator that is there: it is answered first.
+void openWhenFree(MainWindow& window, const QString& path) {
+    constexpr int patience = 100;  // ms
+    if (!QApplication::activeModalWidget() && !QApplication::activePopupWidget())
+        window.openDocument(path);
+    else
+        QTimer::singleShot(patience, &window, [&window, path] { openWhenFree(window, path); });
+}
+
 }  // namespace
 
 void InstanceServer::listen() {
@@ -138,7 +147,7 @@ QByteArray InstanceServer::answer(const QString& request) {
     const QString path = command == "OPEN" ? argument : QString();
     QTimer::singleShot(0, &served, [&window = served, path] {
         window.bringForward();
-        if (!path.isEmpty()) window.openDocument(path);
+        if (!path.isEmpty()) openWhenFree(window, path);
     });
     return shown ? "YES" : "OK";
 }

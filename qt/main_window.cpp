@@ -144,9 +144,9 @@ void MainWindow::showEvent(QShowEvent* event) {
 }
 
 void MainWindow::closeEvent(QCloseEvent* event) {
-    if (asksAtClose && !editsMayGo(true)) return event->ignore();
+    if (asksAtClose && (!editsMayGo(true) || !leaveCalculator())) return event->ignore();
     rememberShownOrientation();
-    saveOnExit();
+    if (!asksAtClose) saveOnExit();
     setting::windowPlace.set(saveGeometry());
     QMainWindow::closeEvent(event);
 }

@@ -86,11 +86,14 @@ void Hp75ModulesWindow::refresh() {
         port.load->setEnabled(!taken);
         port.choice->setEnabled(!taken);
         port.remove->setEnabled(occupied && !taken);
+        const QVariant before = port.choice->currentData();
         port.choice->clear();
         port.choice->addItem(tr("Choose..."));
         for (const auto& module : qdq_hp75_modules(app()))
             port.choice->addItem(asText(module.name), asText(module.file));
         port.choice->addItem(tr("From file..."), anyFile);
+        port.choice->setCurrentIndex(before.isValid() ? std::max(0, port.choice->findData(before))
+                                                      : 0);
     }
 
     const bool available = qdq_hp75_pod_available(app());
@@ -153,6 +156,7 @@ void Hp75ModulesWindow::load(int number) {
             return;
     }
     const std::string why = qdq_hp75_port_change(app(), number, file.toStdString());
+    if (why.empty()) port.choice->setCurrentIndex(0);
     report(why, tr("%1 is in port %2.")
                     .arg(asText(qdq_hp75_port_label(app(), number)), QString::number(number)));
 }
@@ -178,9 +182,13 @@ void Hp75ModulesWindow::changeMemory() {
                       "one does: its programs and files are cleared, and it starts again and asks "
                       "for the time.")))
         return;
-    report(qdq_hp75_ram_change(app(), !in),
-           in ? tr("The memory module is out: the HP-75 has 16 KB of memory, cleared.")
-              : tr("The 8 KB memory module is in: the HP-75 has 24 KB of memory."));
+    const auto change = [&] {
+        const std::string why = qdq_hp75_ram_change(app(), !in);
+        report(why, in ? tr("The memory module is out: the HP-75 has 16 KB of memory, cleared.")
+                       : tr("The 8 KB memory module is in: the HP-75 has 24 KB of memory."));
+        return why.empty();
+    };
+    in ? host.replaceCalculator(change) : change();
 }
 
 void Hp75ModulesWindow::changePod() {
@@ -189,11 +197,15 @@ void Hp75ModulesWindow::changePod() {
                               tr("Take the Expansion Pod away?\n\nThe files on its electronic disc "
                                  "(\":XMEM\") are lost. The HP-75's own memory is kept.")))
         return;
-    report(qdq_hp75_pod_change(app(), wanted),
-           wanted ? tr("The Expansion Pod is attached with %1 KB. INITIALIZE \":XMEM\" prepares "
-                       "its disc.")
-                        .arg(wanted)
-                  : tr("The Expansion Pod is away: port 3 is empty."));
+    const auto change = [&] {
+        const std::string why = qdq_hp75_pod_change(app(), wanted);
+        report(why, wanted ? tr("The Expansion Pod is attached with %1 KB. INITIALIZE \":XMEM\" "
+                                "prepares its disc.")
+                                 .arg(wanted)
+                           : tr("The Expansion Pod is away: port 3 is empty."));
+        return why.empty();
+    };
+    wanted ? change() : host.replaceCalculator(change);
 }
 
 }  // namespace qdq

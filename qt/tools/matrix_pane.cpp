@@ -54,6 +54,8 @@ void MatrixPane::setEditing(bool on) {
 void MatrixPane::written() { field->forget(); }
 
 void MatrixPane::show(std::vector<qdq_reg_row> matricesWithElements) {
+    const auto* element = current();
+    const std::string edited = element ? element->label : "";
     rows = std::move(matricesWithElements);
     QStringList titles;
     for (const qdq_reg_row& row : rows)
@@ -63,6 +65,10 @@ void MatrixPane::show(std::vector<qdq_reg_row> matricesWithElements) {
     choice->addItems(titles);
     choice->setCurrentIndex(chosen >= 0 && chosen < titles.size() ? chosen : 0);
     showMatrix();
+    element = current();
+    if (element && element->label == edited) return;
+    field->forget();  // what is typed was for an element that is gone, or elsewhere
+    showElement();
 }
 
 void MatrixPane::showMatrix() {

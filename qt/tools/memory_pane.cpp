@@ -91,7 +91,7 @@ void MemoryPane::turn(int pages) {
 void MemoryPane::load() {
     const auto at = hexadecimal(address);
     const auto read = at ? qdq_debug_edit_read(host.app(), {true, 0, *at, false}) : std::nullopt;
-    if (read) value->setText(QString::fromStdString(read->digits));
+    value->setText(read ? QString::fromStdString(read->digits) : QString());
 }
 
 void MemoryPane::write() {

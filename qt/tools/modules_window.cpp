@@ -91,6 +91,7 @@ void ModulesWindow::refresh() {
 
 void ModulesWindow::fillChoices(Port& port) {
     const QSignalBlocker blocker(port.choices);
+    const QString before = port.choices->currentData().toString();
     port.choices->clear();
     port.choices->addItem(tr("Browse Modules..."), browseEntry);
     int picked = -1;
@@ -104,6 +105,7 @@ void ModulesWindow::fillChoices(Port& port) {
                               choice.in_port ? inPortEntry : path);
     }
     port.choices->addItem(tr("From file..."), fileEntry);
+    if (picked < 0 && before.startsWith('/')) picked = port.choices->findData(before);
     port.choices->setCurrentIndex(picked);
 }
 

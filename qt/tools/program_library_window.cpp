@@ -64,6 +64,8 @@ ProgramLibraryWindow::ProgramLibraryWindow(ToolHost& owner)
 
 void ProgramLibraryWindow::refresh() {
     const QVariant before = books->currentData();
+    const auto* chosen = selected();
+    const int program = chosen ? chosen->index : -1;
     const bool all = allModels->isChecked();
     shown = qdq_programs_books(library.get(), app(), all);
     size_t total = 0;
@@ -95,6 +97,9 @@ void ProgramLibraryWindow::refresh() {
                             : tr("The library has no listings for this calculator. Choose Show "
                                  "programs for all models to browse every listing."));
     fillRows();
+    const auto* rows = shown.empty() ? nullptr : &shown[size_t(books->currentIndex())].programs;
+    for (size_t n = 0; rows && n < rows->size(); ++n)
+        if ((*rows)[n].index == program) programs->setCurrentItem(programs->topLevelItem(int(n)));
 }
 
 void ProgramLibraryWindow::fillRows() {

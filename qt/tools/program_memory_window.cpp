@@ -1,5 +1,6 @@
 #include "tools/program_memory_window.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QCompleter>
@@ -99,7 +100,14 @@ QPushButton* ProgramMemoryWindow::addButton(QBoxLayout* row, const QString& labe
                                             std::function<bool()> rule) {
     auto* button = new QPushButton(label);
     button->setAutoDefault(false);
-    connect(button, &QPushButton::clicked, this, run);
+    connect(button, &QPushButton::pressed, this, [this] {
+        // Alt and a letter leaves a cell open, whose text belongs to the draft.
+        if (steps->isAncestorOf(QApplication::focusWidget())) steps->setFocus();
+        stopped = codesRefused;
+    });
+    connect(button, &QPushButton::clicked, this, [this, run] {
+        if (!stopped) (this->*run)();
+    });
     if (rule) rules.emplace_back(button, std::move(rule));
     row->addWidget(button);
     return button;
@@ -139,13 +147,29 @@ bool ProgramMemoryWindow::eventFilter(QObject* watched, QEvent* event) {
     return ToolWindow::eventFilter(watched, event);
 }
 
+// The calculator's own keys may have changed its programs, and what follows goes by their places.
+void ProgramMemoryWindow::changeEvent(QEvent* event) {
+    ToolWindow::changeEvent(event);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) refresh();
+}
+
+// Whether the list has the programs that the calculator has now.
+bool ProgramMemoryWindow::listed() const {
+    if (!programs->isVisible()) return true;
+    const auto names = qdq_pm_catalog(app());
+    for (int n = 0; n < programs->count(); ++n)
+        if (size_t(n) >= names.size() || programs->itemText(n).toStdString() != names[size_t(n)])
+            return false;
+    return names.size() == size_t(programs->count());
+}
+
 void ProgramMemoryWindow::refresh() {
     if (!app()) {
         qdq_pm_close(*editor);
         return hide();
     }
     const bool same = calculator == host.serial() && open();
-    if (same && (textMode() || edited() || !qdq_pm_outdated(*editor, app()))) return;
+    if (same && (textMode() || edited() || (listed() && !qdq_pm_outdated(*editor, app())))) return;
     reload();
 }
 
@@ -153,7 +177,14 @@ void ProgramMemoryWindow::reload() {
     if (!app()) return;
     const bool another = calculator != host.serial();
     calculator = host.serial();
-    fillCatalog(another ? 0 : newNameShown ? qdq_pm_index(*editor) : programs->currentIndex());
+    if (another || newNameShown) return fillCatalog(another ? 0 : qdq_pm_index(*editor));
+    // Programs before it may have come or gone. Two may have the same name.
+    const auto names = qdq_pm_catalog(app());
+    const std::string shown = programs->currentText().toStdString();
+    const int before = programs->currentIndex();
+    const bool there = size_t(before) < names.size() && names[size_t(before)] == shown;
+    const auto again = std::ranges::find(names, shown);
+    fillCatalog(there || again == names.end() ? before : int(again - names.begin()));
 }
 
 void ProgramMemoryWindow::fillCatalog(int selection) {
@@ -301,9 +332,10 @@ void ProgramMemoryWindow::codesEdited(QTreeWidgetItem* item, int column) {
     if (column != 1 || row < 0 || size_t(row) >= rows.size()) return;
     const std::string codes = item->text(1).toStdString();
     if (codes == rows[size_t(row)].codes) return;
+    codesRefused = !qdq_pm_edit(*editor, "replace", row, codes);
     // The list is filled anew, which must wait for the cell that is still open.
-    QTimer::singleShot(0, this, [this, row, codes] {
-        qdq_pm_edit(*editor, "replace", row, codes);
+    QTimer::singleShot(0, this, [this, row] {
+        codesRefused = false;
         updated(true, row);
     });
 }

@@ -28,6 +28,7 @@ public:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void changeEvent(QEvent* event) override;
 
 private:
     // --- The window, and the steps (program_memory_window.cpp) ---
@@ -38,6 +39,7 @@ private:
     bool open() const { return qdq_pm_edits(*editor, app()); }
     bool edited() const { return qdq_pm_pending(*editor); }
     bool hp41() const { return qdq_pm_kind(app()) == qdq_program_kind::hp41; }
+    bool listed() const;
     void reload();
     void fillCatalog(int selection);
     void viewProgram();
@@ -82,6 +84,8 @@ private:
     qdq_pm_ref editor;
     unsigned calculator = 0;  // that the draft is of
     std::vector<qdq_pm_row> choices;
+    bool codesRefused = false;  // those of a cell that was closed just now
+    bool stopped = false;       // the button that closed it: what is wrong stays to be read
     bool newNameShown = false;  // the last of the programs is not in the calculator yet
     bool continued = false;     // the selected step was inserted just now; the next one follows it
 

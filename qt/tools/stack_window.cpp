@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QScrollBar>
+#include <QSignalBlocker>
 #include <QTreeWidget>
 
 #include "settings.h"
@@ -189,6 +190,7 @@ void StackWindow::showRows() {
 
     const auto all = rowsOf("R");
     const int count = static_cast<int>(all.size());
+    const QString chosen = registers->currentItem() ? registers->currentItem()->text(0) : QString();
     while (registers->topLevelItemCount() > count)
         delete registers->takeTopLevelItem(registers->topLevelItemCount() - 1);
     while (registers->topLevelItemCount() < count) registers->addTopLevelItem(new QTreeWidgetItem);
@@ -198,6 +200,12 @@ void StackWindow::showRows() {
         if (const QString name = textOf(row.label); item.text(0) != name) item.setText(0, name);
         if (const QString value = textOf(row.value); item.text(1) != value) item.setText(1, value);
         item.setData(0, Qt::UserRole, row.writable);
+    }
+    // Rows above it come and go with the sums; what is typed is for the register that was chosen.
+    if (const auto* now = registers->currentItem(); now && now->text(0) != chosen) {
+        const auto same = registers->findItems(chosen, Qt::MatchExactly);
+        const QSignalBlocker blocker(same.isEmpty() ? nullptr : registers);
+        registers->setCurrentItem(same.value(0));
     }
     // An exponent that is cut off makes another number.
     const QAbstractItemView& list = *registers;

@@ -279,8 +279,9 @@ TEST_F(Documents, NothingIsLeftUnsavedWithoutAsking) {
     type("7");
     QTimer::singleShot(50, [&] {
         blocked.remove();  // the user makes room
-        answer(QMessageBox::Ok);
+        answer(QMessageBox::No);
     });
+    EXPECT_FALSE(window->close());
     EXPECT_TRUE(window->close());
     EXPECT_TRUE(QFileInfo::exists(StateFiles::folder(StateFiles::Saved) + "/rpn.qsv"));
 }
