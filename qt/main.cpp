@@ -94,6 +94,10 @@ int main(int argc, char** argv) {
     qdq::InstanceServer server(window);
     server.listen();
     qdq::endOnSignals([&] { window.asksAtClose = false; });
+    // Logging out, where the desktop says so before it ends the programs.
+    QObject::connect(
+        &application, &QGuiApplication::commitDataRequest, &window,
+        [&] { window.asksAtClose = false; }, Qt::DirectConnection);
 
     if (!line.screenshot.isEmpty())
         QTimer::singleShot(line.screenshotAfter, &window,

@@ -9,6 +9,7 @@
 #include "face_widget.h"
 #include "message.h"
 #include "tools/hp75_loop_window.h"
+#include "window_aspect.h"
 
 namespace qdq {
 namespace {
@@ -108,7 +109,7 @@ void MainWindow::bringForward() {
     if (isMinimized()) showNormal();
     show();
     raise();
-    activateWindow();
+    if (!activateForUser(*this)) activateWindow();
 }
 
 void MainWindow::setSoundEnabled(bool on) {

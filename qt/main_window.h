@@ -2,6 +2,7 @@
 // subject below has files of its own, main_window_<subject>.cpp, which also build its menu.
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QHash>
@@ -268,6 +269,12 @@ private:
     QSize referenceSize;           // of the window before an edge was dragged; invalid: none
     bool snapping = false;         // the window is resizing itself
     QSize snappedFrom, snappedTo;  // the last time that it did
+    // On Wayland, the window gets the keyboard back when a menu closes, and some compositors tell
+    // it its size with that: the one from before the menu's command.
+    struct {
+        QSize before, size;
+        QDeadlineTimer until;
+    } askedFor;
     bool shapeWanted = false, boxedFace = false, rotatedLetterbox = false;
     QHash<QString, QIcon> icons;  // by model
     QList<QAction*> viewEntries;  // need a calculator

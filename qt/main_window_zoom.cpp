@@ -23,6 +23,9 @@ constexpr double visibleChange = 1.01;  // of the zoom, by an edge that was drag
 
 int debugResize() { return qEnvironmentVariableIntValue("QDQ_DEBUG_RESIZE"); }
 
+// How long after a menu's command a compositor may still repeat the window's size from before it.
+constexpr int answerTime = 300;  // ms
+
 bool controlHeld() { return QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier; }
 
 }  // namespace
@@ -102,6 +105,8 @@ void MainWindow::buildZoomMenu(QMenu* menu) {
 void MainWindow::resizeWindow(QSize size) {
     const QSize frame = frameSize();
     setWindowAspect(*this, {}, {});  // until the window has its new proportions
+    if (isVisible() && !windowManagerKeepsAspect() && size != this->size())
+        askedFor = {this->size(), size, QDeadlineTimer(answerTime)};
     resize(size);
     if (screen()) keepWithin(screen()->availableGeometry(), size + frame);
 }
@@ -136,6 +141,10 @@ void MainWindow::fitWindowToDesign(QSize design, double scale) {
 void MainWindow::resizeEvent(QResizeEvent* event) {
     QMainWindow::resizeEvent(event);
     const int debug = debugResize();
+    if (event->size() == askedFor.before && !askedFor.until.hasExpired()) {
+        askedFor.before = {};
+        QTimer::singleShot(0, this, [this, again = askedFor.size] { resize(again); });
+    }
     if (debug)
         fprintf(stderr, "QDQ_DEBUG_RESIZE: resize %dx%d -> %dx%d, platform '%s', %s%s\n",
                 event->oldSize().width(), event->oldSize().height(), width(), height(),
@@ -186,9 +195,13 @@ void MainWindow::snapToProportions() {
         referenceSize = size();
         return;
     }
-    const qdq_edge edge = height() == referenceSize.height() ? qdq_edge::right
-                          : width() == referenceSize.width() ? qdq_edge::bottom
-                                                             : qdq_edge::bottom_right;
+    // Some compositors go on from the size that the window had when the drag began, others from
+    // the one that it was given since.
+    const bool tallAsBefore = height() == referenceSize.height() || height() == snappedTo.height();
+    const bool wideAsBefore = width() == referenceSize.width() || width() == snappedTo.width();
+    const qdq_edge edge = tallAsBefore   ? qdq_edge::right
+                          : wideAsBefore ? qdq_edge::bottom
+                                         : qdq_edge::bottom_right;
     const QSize chrome = (size() - face->size()).expandedTo({0, 0});
     qdq_window_shape fitted{width(),        height(),        chrome.width(), chrome.height(),
                             design.width(), design.height(), smallestSide,   smallestSide};

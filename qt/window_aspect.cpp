@@ -63,6 +63,29 @@ void setWindowAspect(const QWidget& window, QSize chrome, QSize proportions) {
     xcb_flush(x11);
 }
 
+bool activateForUser(const QWidget& window) {
+    xcb_connection_t* x11 = connection();
+    if (!x11 || !window.internalWinId()) return false;
+    xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x11)).data->root;
+    static constexpr char name[] = "_NET_ACTIVE_WINDOW";
+    const auto cookie = xcb_intern_atom(x11, false, sizeof name - 1, name);
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&free)> atom(
+        xcb_intern_atom_reply(x11, cookie, nullptr), free);
+    if (!atom) return false;
+    constexpr uint32_t byUser = 2;  // what programs ask for themselves may be refused
+    xcb_client_message_event_t event{};
+    event.response_type = XCB_CLIENT_MESSAGE;
+    event.format = 32;
+    event.window = xcb_window_t(window.internalWinId());
+    event.type = atom->atom;
+    event.data.data32[0] = byUser;
+    xcb_send_event(x11, false, root,
+                   XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+                   reinterpret_cast<const char*>(&event));
+    xcb_flush(x11);
+    return true;
+}
+
 bool mouseButtonHeld(const QWidget& window) {
     xcb_connection_t* x11 = connection();
     if (!x11 || !window.internalWinId()) return false;

@@ -13,6 +13,10 @@ bool windowManagerKeepsAspect();  // on this platform
 // again when the program itself has resized the window.
 void setWindowAspect(const QWidget& window, QSize chrome, QSize proportions);
 
+// The user has asked for the window, elsewhere. Window managers that let no program take the
+// keyboard by itself would only say that it is ready.
+bool activateForUser(const QWidget& window);
+
 // The user may be dragging an edge of the window: to resize it now would be to fight, too.
 bool mouseButtonHeld(const QWidget& window);
 
