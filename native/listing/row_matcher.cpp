@@ -117,6 +117,10 @@ std::vector<RowMatcher::Field> RowMatcher::fields_of(std::string_view row) const
             all_digits(text.substr(3))) {
             fields.push_back({text.substr(0, 2), wide});
             fields.push_back({text.substr(2), false});
+        } else if (text.size() == 4 && text[3] == 'u' && all_digits(text.substr(0, 3))) {
+            // As an HP-15C shows a step of its USER mode: "002u 44 11".
+            fields.push_back({text.substr(0, 3), wide});
+            fields.push_back({text.substr(3), true});
         } else {
             fields.push_back({text, wide});
         }
@@ -148,6 +152,9 @@ int RowMatcher::match_code(const Field* first, const Field* end) const {
     if (end - first > 1 && end[-1].text == "u") {
         step.user = true;
         --end;
+    } else if (end - first > 1 && first->text == "u") {
+        step.user = true;
+        ++first;
     }
     if (first == end || end - first > step_code_limit) return -1;
     for (const Field* field = first; field != end; ++field) {
@@ -183,6 +190,11 @@ void RowMatcher::consider(Reading& best, int code, const Field* first, const Fie
             reading.name = code;
         else if (!found.empty())
             reading.name = static_cast<int>(found.front());
+        // The mark beside the keycodes says it all: "45 11 u  RCL A".
+        if (code >= 0 && reading.name >= 0 && instructions_[static_cast<size_t>(code)].user &&
+            instructions_[static_cast<size_t>(code)].codes ==
+                instructions_[static_cast<size_t>(reading.name)].codes)
+            reading.name = code;
         reading.several = found.size() > 1;
     }
     const bool speaks = std::any_of(reading.mnemonic.begin(), reading.mnemonic.end(), [](char c) {

@@ -4,6 +4,7 @@
 
 #include "base/text.h"
 #include "listing/catalogue.h"
+#include "listing/profiles.h"
 #include "programs/loader.h"
 #include "translation/translate.h"
 
@@ -87,6 +88,11 @@ bool translate_listing(qd_program& program, std::string_view target, translation
         tell_translation(program, report);
         return true;
     };
+    // The same calculator with more memory, or less.
+    if (const auto* profile = profile_for(source); profile && profile == profile_for(target)) {
+        program.model = target;
+        return done();
+    }
     const bool alike = are_siblings(program.model, target) && !program.model.starts_with("25");
     translation_report by_keys;
     if (alike && translate_by_keys(program, target, by_keys)) return done();

@@ -121,6 +121,8 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "12c: 1[GTO 05|43 33 05] 2[RCL CFJ|45 43 14]"},
         {"25", "01 ↑\n02 f REG\n03 f STK", "25: 1[ENTER|31] 2[CLREG|14 33] 3[CLSTK|14 34]"},
         {"15c", "000-\n001-36", "15c: 1[ENTER|36]"},
+        {"15c", "001u 44 11  STO A\n002 45 12 u  RCL B",
+         "15c: 1[STO A (USER)|44 11 u] 2[RCL B (USER)|45 12 u]"},
         {"15c",
          "Keystrokes  Display\nf LBL A  001-42,21,11\n2  002-    2\ng RTN  003-   43 32 # 12-3",
          "15c: 1[LBL A|42 21 11] 2[2|2] 3[RTN|43 32]"},

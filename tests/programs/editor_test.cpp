@@ -123,6 +123,11 @@ TEST_F(Editor, TakesProgramsOfOtherModels) {
     const std::string told = editor.message.substr(note);
     ASSERT_TRUE(editor.apply());
     EXPECT_EQ(editor.message.substr(editor.message.find("steps.") + 7), told);
+
+    // The same calculator with more memory: flag 8 is its complex mode.
+    start("15c", "SIN");
+    ASSERT_TRUE(editor.import("# model: 15c-192\nLBL A\nSF 8\nRTN")) << editor.message;
+    EXPECT_EQ(rows(), "f LBL A; g SF 8; g RTN; ");
 }
 
 TEST_F(Editor, ObeysCommands) {

@@ -46,6 +46,12 @@ public:
         for (int i = 0; i < 32; i++)
             if (program.data_card_registers >> i & 1) usage.access[i] |= kept;
         if (usage.exchanges_banks && !catalog.has("P<>S")) pair_banks();
+        // Cash flows lie in the numbered registers from R0 on; nothing may move there.
+        const auto cash_flow = [](const source_command& command) {
+            return has_word("CASHFLOW0 CFJ NJ NPV IRR RCLCFJ RCLNJ", command.name);
+        };
+        if (std::ranges::any_of(flow.commands, cash_flow))
+            homes.taken |= (bit(20) - 1) & ~usage.used();
     }
 
     std::optional<register_homes> run(translation_report& report) {
