@@ -63,6 +63,9 @@ std::unique_ptr<Paste> qd_paste_begin(qdq_app& app, std::string_view text, std::
 
     auto paste = std::make_unique<Paste>();
     if (takes_text(app)) {
+        for (size_t at; (at = characters->find(U"\r\n")) != characters->npos;)
+            characters->erase(at, 1);
+        std::ranges::replace(*characters, U'\t', U' ');
         const auto takes = sockets().typewriter.takes;
         if (takes && !std::ranges::all_of(*characters, takes))
             return refuse("The text has characters that cannot be typed on this calculator.");
