@@ -2,16 +2,7 @@
 
 #include <algorithm>
 
-namespace {
-bool has_word(std::string_view words, std::string_view word) {
-    while (!words.empty()) {
-        const size_t end = std::min(words.find(' '), words.size());
-        if (words.substr(0, end) == word) return true;
-        words.remove_prefix(std::min(end + 1, words.size()));
-    }
-    return false;
-}
-}  // namespace
+#include "base/words.h"
 
 // clang-format off
 const std::vector<Keyboard>& keyboards() {

@@ -11,13 +11,13 @@
 #include <cstdlib>
 
 #include "base/unicode.h"
+#include "base/words.h"
 
 namespace {
 locale_t c_locale() {
     static const locale_t locale = newlocale(LC_ALL_MASK, "C", nullptr);
     return locale;
 }
-bool blank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 }  // namespace
 
 std::string format_text(const char* format, ...) {
@@ -41,7 +41,7 @@ std::string format_list(const char* format, std::va_list args) {
 }
 
 std::optional<double> parse_number(std::string_view text) {
-    if (text.empty() || blank(text.front())) return std::nullopt;
+    if (text.empty() || is_blank(text.front())) return std::nullopt;
     const std::string copy(text);
     char* end = nullptr;
     const double value = strtod_l(copy.c_str(), &end, c_locale());
@@ -50,7 +50,7 @@ std::optional<double> parse_number(std::string_view text) {
 }
 
 std::optional<int64_t> parse_integer(std::string_view text, int base) {
-    if (text.empty() || blank(text.front())) return std::nullopt;
+    if (text.empty() || is_blank(text.front())) return std::nullopt;
     const std::string copy(text);
     char* end = nullptr;
     errno = 0;
@@ -60,8 +60,8 @@ std::optional<int64_t> parse_integer(std::string_view text, int base) {
 }
 
 std::string_view trim(std::string_view text) {
-    while (!text.empty() && blank(text.front())) text.remove_prefix(1);
-    while (!text.empty() && blank(text.back())) text.remove_suffix(1);
+    while (!text.empty() && is_blank(text.front())) text.remove_prefix(1);
+    while (!text.empty() && is_blank(text.back())) text.remove_suffix(1);
     return text;
 }
 

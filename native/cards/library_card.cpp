@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "cards/card_file.h"
 #include "cards/reader.h"
 #include "cards/slot.h"
@@ -16,8 +17,6 @@
 namespace {
 
 constexpr int most_passes = 400, instructions_a_pass = 10000;
-
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
 // Whether the file of a card protects it; false for one that cannot be read.
 bool is_protected(const qd_card_library& library, const qd_card_entry* entry) {

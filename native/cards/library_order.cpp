@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/words.h"
+
 namespace {
 
 constexpr std::string_view hp67_standard = "standard-hp67-revd";
 constexpr std::string_view hp97_standard = "standard-hp97-revc";
-
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
 // Reads just enough JSON to find a few names in it, without making a tree.
 class Json {

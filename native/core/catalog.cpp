@@ -10,6 +10,7 @@
 #include "base/files.h"
 #include "base/log.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "core/settings.h"
 #include "engine/sim.h"
 
@@ -198,15 +199,15 @@ const CatalogEntry* catalog_find(const std::vector<CatalogEntry>& entries, std::
 
 std::string catalog_title(const std::string& title, const std::string& model) {
     const std::string& text = title.empty() ? model : title;
-    const bool number = !text.empty() && text[0] >= '0' && text[0] <= '9';
+    const bool number = !text.empty() && is_digit(text[0]);
     return number ? "HP-" + text : text;
 }
 
 bool is_model_name(std::string_view name) {
     return !name.empty() && name.size() <= longest_name &&
            std::all_of(name.begin(), name.end(), [](char c) {
-               return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') ||
-                      c == '-' || c == '_';
+               return is_digit(c) || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '-' ||
+                      c == '_';
            });
 }
 

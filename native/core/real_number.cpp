@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/words.h"
 #include "core/numbers.h"
 
 namespace {
@@ -11,16 +12,13 @@ constexpr size_t most_digits = 64;
 constexpr int register_digits = 10;
 constexpr int largest_exponent = 99;
 
-bool is_blank(char c) { return c == ' ' || c == '\t'; }
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-
 struct Scanner {
     std::string_view text;
     char next() const { return text.empty() ? '\0' : text.front(); }
     void step() { text.remove_prefix(1); }
     bool skip_blanks() {
         const size_t before = text.size();
-        while (is_blank(next())) step();
+        while (next() == ' ' || next() == '\t') step();
         return text.size() != before;
     }
     bool skip_sign() {  // true for a minus

@@ -3,6 +3,7 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "base/xml.h"
 #include "display/overlay.h"
 
@@ -70,17 +71,6 @@ bool is_clean_path(const std::string& path) {
     return true;
 }
 
-std::vector<std::string> words_of(const std::string& text) {
-    std::vector<std::string> words;
-    for (size_t start = 0;
-         (start = text.find_first_not_of(" ,\t\n", start)) != std::string::npos;) {
-        const size_t end = std::min(text.find_first_of(" ,\t\n", start), text.size());
-        words.push_back(text.substr(start, end - start));
-        start = end;
-    }
-    return words;
-}
-
 }  // namespace
 
 std::optional<KeyboardOverlay> qd_overlay_read(std::string_view bytes, std::string& error) {
@@ -134,9 +124,12 @@ std::optional<OverlayLibrary> qd_overlay_library_read(const std::string& path, s
     OverlayLibrary library{folder_of(path), {}, {}};
     for (const xml_element& element : root->children) {
         if (element.name != "overlay") continue;
-        OverlayLibrary::Entry entry{attribute(element, "name"), attribute(element, "group"),
+        const std::string models = attribute(element, "models");
+        OverlayLibrary::Entry entry{attribute(element, "name"),
+                                    attribute(element, "group"),
                                     attribute(element, "file"),
-                                    words_of(attribute(element, "models"))};
+                                    {}};
+        for (const auto model : words(models, " ,\t\n")) entry.models.emplace_back(model);
         if (entry.name.empty() || !is_clean_path(entry.file)) {
             error =
                 "The overlay library has an entry without a name, or with a file outside of its "

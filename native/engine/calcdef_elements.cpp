@@ -4,6 +4,7 @@
 
 #include "base/log.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "engine/calcdef_flags.h"
 #include "engine/calcdef_limits.h"
 #include "engine/calcdef_patterns.h"
@@ -264,15 +265,6 @@ constexpr element_rule rules[] = {
     {"segment", "digit", "segment reg bit", read_segment},
 };
 
-bool has_word(std::string_view list, std::string_view word) {
-    for (size_t start = 0; start <= list.size();) {
-        const size_t end = std::min(list.find(' ', start), list.size());
-        if (list.substr(start, end - start) == word) return true;
-        start = end + 1;
-    }
-    return false;
-}
-
 // A memory may carry the notices of several images: license1, copyright2.
 bool is_notice(std::string_view element, std::string_view attribute) {
     const std::string_view name = attribute.substr(0, attribute.find_first_of("0123456789"));
@@ -283,7 +275,8 @@ bool is_notice(std::string_view element, std::string_view attribute) {
 
 const element_rule* find_element_rule(std::string_view name, std::string_view parent) {
     for (const element_rule& rule : rules)
-        if (name == rule.name) return has_word(rule.parents, parent) ? &rule : nullptr;
+        if (name == rule.name)
+            return parent == rule.parents || has_word(rule.parents, parent) ? &rule : nullptr;
     return nullptr;
 }
 

@@ -1,6 +1,7 @@
 #include "face/host_keys.h"
 
 #include "base/text.h"
+#include "base/words.h"
 
 namespace {
 
@@ -20,8 +21,6 @@ constexpr key_name key_names[] = {
     {"KP_Decimal", '.'},  {"KP_Separator", '.'}, {"KP_Add", '+'},       {"KP_Subtract", '-'},
     {"KP_Multiply", '*'}, {"KP_Divide", '/'},    {"KP_Enter", 13},
 };
-
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
 }  // namespace
 

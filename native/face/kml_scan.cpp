@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "base/text.h"
+#include "base/words.h"
 
 namespace {
 
@@ -26,12 +27,11 @@ constexpr std::string_view keywords[] = {
 // Comments that carry numbers which older readers of the format skip.
 constexpr std::string_view markers[] = {"#@cardscale", "#@switchlabel"};
 
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
 bool is_octal(char c) { return c >= '0' && c <= '7'; }
 bool is_letter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 bool is_hex(char c) { return is_digit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F'); }
 // A skin written on Windows ends its lines with a carriage return more.
-bool is_blank(char c) { return c == ' ' || c == '\t' || c == '\r'; }
+bool is_space(char c) { return c == ' ' || c == '\t' || c == '\r'; }
 
 }  // namespace
 
@@ -50,13 +50,13 @@ kml_token kml_scanner::next() {
         if (c == '\n') {
             line_++;
             pos_++;
-        } else if (is_blank(c)) {
+        } else if (is_space(c)) {
             pos_++;
         } else if (c == '#') {
             for (std::string_view marker : markers) {
                 const size_t after = pos_ + marker.size();
                 if (text_.substr(pos_, marker.size()) == marker && after < text_.size() &&
-                    is_blank(text_[after])) {
+                    is_space(text_[after])) {
                     pos_ = after;
                     return {kml_token_kind::keyword, 0, marker, line_};
                 }

@@ -6,6 +6,7 @@
 #include "base/atomic_file.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/text.h"
 
 namespace {
@@ -146,7 +147,7 @@ result read_own_file(std::span<const uint8_t> bytes, const std::string& path) {
     return hp75_file_set{"HP-75 file", {std::move(file)}};
 }
 
-bool begins_with_digit(std::string_view line) { return line[0] >= '0' && line[0] <= '9'; }
+bool begins_with_digit(std::string_view line) { return is_digit(line[0]); }
 
 // A listing as this program writes them: what it says of itself stands in comments.
 class commented_listing {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "hp75/bus.h"
 
 namespace {
@@ -21,17 +22,13 @@ uint8_t next_id(uint8_t id) {
     return id;
 }
 
-bool begins_with(std::string_view name, std::string_view start) {
-    return equal_ignoring_case(name.substr(0, start.size()), start);
-}
-
 // The id that a ROM has for what it is; none: an ordinary module.
 std::optional<uint8_t> own_id(const hp75_module& module) {
     const bool built_in = module.port == 0;
-    if (built_in && begins_with(module.name, "ALT")) return alternate_id;
-    if (built_in && begins_with(module.name, "MEL")) return mail_id;
+    if (built_in && begins(module.name, "ALT")) return alternate_id;
+    if (built_in && begins(module.name, "MEL")) return mail_id;
     if (module.image.size() == bank_size &&
-        (hp75_is_diagnostic_rom(module.name) || (built_in && begins_with(module.name, "DIA"))))
+        (hp75_is_diagnostic_rom(module.name) || (built_in && begins(module.name, "DIA"))))
         return diagnostic_id;
     return std::nullopt;
 }

@@ -11,6 +11,7 @@
 #include "base/files.h"
 #include "base/search.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/module_files.h"
@@ -27,12 +28,6 @@ namespace {
 
 constexpr size_t most_recents = 10;
 constexpr int port_count = 4;
-
-std::string joined(const std::vector<std::string>& parts) {
-    std::string text;
-    for (const std::string& part : parts) text += (text.empty() ? "" : ", ") + part;
-    return text;
-}
 
 std::string size_of(const module_file& file) {
     int rom = 0, ram = 0, banks = 1;
@@ -53,7 +48,7 @@ std::string size_of(const module_file& file) {
         parts.push_back(
             format_text("%d registers of extended memory", 238 * file.header.xmem_modules));
     if (!rom && !ram && !parts.empty()) parts.push_back("no ROM");
-    return joined(parts);
+    return join(parts, ", ");
 }
 
 std::string functions_of(const module_file& file) {
@@ -68,7 +63,8 @@ std::string functions_of(const module_file& file) {
             if (!name.empty()) names.push_back(std::move(name));
         }
         if (names.empty()) continue;
-        text += (text.empty() ? "" : "\n") + format_text("XROM %d: ", table.xrom) + joined(names);
+        text +=
+            (text.empty() ? "" : "\n") + format_text("XROM %d: ", table.xrom) + join(names, ", ");
     }
     return text;
 }
@@ -136,16 +132,6 @@ std::vector<ReadFile> files_at_hand(const qdq_app& app) {
 std::string folder_for_modules(const qdq_app& app) {
     const std::string& own = settings().user_modules;
     return own.empty() ? folder_of(app.machine.definition_path) + "modules" : own;
-}
-
-std::vector<std::string_view> lines_of(std::string_view text) {
-    std::vector<std::string_view> lines;
-    while (!text.empty()) {
-        const size_t end = std::min(text.find_first_of("\r\n"), text.size());
-        if (end) lines.push_back(text.substr(0, end));
-        text.remove_prefix(std::min(end + 1, text.size()));
-    }
-    return lines;
 }
 
 // Modules of others by the names of their files, each once.
@@ -242,7 +228,7 @@ std::string qd_module_description_short(std::string_view text, size_t characters
 std::string qd_module_recents_add(const qdq_app& app, std::string_view file,
                                   std::string_view recents) {
     const auto catalog = qd_module_catalog(app);
-    auto names = lines_of(recents);
+    auto names = words(recents, "\r\n");
     names.insert(names.begin(), file);
     std::string text;
     for (const qd_module_info* info : others_named(catalog, names)) text += info->file + '\n';
@@ -282,7 +268,8 @@ std::vector<qd_module_choice> qd_module_choices(const qdq_app& app, int port,
         else
             choices.push_back({qd_port_module_label(here), {}, true});
     }
-    for (const qd_module_info* info : others_named(catalog, lines_of(recents))) offer(*info, false);
+    for (const qd_module_info* info : others_named(catalog, words(recents, "\r\n")))
+        offer(*info, false);
     for (const qd_module_info* info : others_named(catalog, {picked_file})) offer(*info, true);
     return choices;
 }

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "engine/modules.h"
@@ -24,9 +25,7 @@ using Rows = std::vector<qd_nut_ram_entry>;
 // A register that holds nothing, whatever its place is called: R05, or a1,2 of a matrix.
 bool is_empty(const RamGroups::Register& reg) {
     const std::string& label = reg.label;
-    const auto digit = [&](size_t at) {
-        return at < label.size() && label[at] >= '0' && label[at] <= '9';
-    };
+    const auto digit = [&](size_t at) { return at < label.size() && is_digit(label[at]); };
     const bool element = !label.empty() && label[0] >= 'a' && label[0] <= 'e' && digit(1);
     const bool data = label.starts_with('R') && (digit(1) || label.starts_with("R."));
     return reg.value == 0 && (label.empty() || data || element);

@@ -1,13 +1,13 @@
 #include "inspection/ram_groups.h"
 
+#include "base/words.h"
 #include "engine/memory.h"
 
 namespace {
 
 // "R" and a number, or a decimal register's "R.".
 bool names_data_register(std::string_view item) {
-    return item.size() > 1 && item[0] == 'R' &&
-           ((item[1] >= '0' && item[1] <= '9') || item[1] == '.');
+    return item.size() > 1 && item[0] == 'R' && (is_digit(item[1]) || item[1] == '.');
 }
 
 bool has_item(std::string_view label, std::string_view item) {

@@ -6,8 +6,8 @@
 
 #include "base/keyboards.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/instructions.h"
-#include "listing/words.h"
 
 namespace {
 // One side of a run such as "13 00..49".

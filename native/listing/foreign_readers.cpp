@@ -3,11 +3,11 @@
 #include <array>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/hp65.h"
 #include "listing/notes.h"
 #include "listing/reader.h"
 #include "listing/text.h"
-#include "listing/words.h"
 #include "listing/writer.h"
 
 namespace {

@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/file_format.h"
 #include "listing/names.h"
-#include "listing/words.h"
 
 namespace {
 constexpr std::pair<std::string_view, std::string_view> names[] = {

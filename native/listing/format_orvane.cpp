@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/file_format.h"
-#include "listing/words.h"
 
 namespace {
 constexpr const char* rule =

@@ -1,9 +1,9 @@
 // Programs of the Rezirorev emulators, which are written by name.
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/file_format.h"
 #include "listing/formats.h"
 #include "listing/names.h"
-#include "listing/words.h"
 
 namespace {
 // By the first two characters of the models, our plain names and theirs. Without "=", the emulator

@@ -1,8 +1,8 @@
 // NutEm/PC listings and RLM memory files.
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/file_format.h"
 #include "listing/names.h"
-#include "listing/words.h"
 
 namespace {
 std::string capital_model(const qd_program& program) {  // "15C"

@@ -5,10 +5,10 @@
 
 #include "base/text.h"
 #include "base/unicode.h"
+#include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/file_format.h"
 #include "listing/limits.h"
-#include "listing/words.h"
 
 namespace {
 constexpr struct {

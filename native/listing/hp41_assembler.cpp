@@ -6,9 +6,9 @@
 
 #include "base/text.h"
 #include "base/unicode.h"
+#include "base/words.h"
 #include "listing/names.h"
 #include "listing/text.h"
-#include "listing/words.h"
 
 namespace {
 constexpr size_t line_limit = 1023;

@@ -4,7 +4,7 @@
 #include <array>
 
 #include "base/text.h"
-#include "listing/words.h"
+#include "base/words.h"
 
 namespace {
 constexpr std::string_view functions[] = {

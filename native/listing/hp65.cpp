@@ -4,8 +4,8 @@
 #include <array>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/catalogue.h"
-#include "listing/words.h"
 
 namespace {
 constexpr size_t text_limit = 65536;

@@ -5,7 +5,7 @@
 #include <iterator>
 
 #include "base/text.h"
-#include "listing/words.h"
+#include "base/words.h"
 
 namespace {
 constexpr size_t name_limit = 127;

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/text.h"
-#include "listing/words.h"
 #include "listing/writer.h"
 
 namespace {

@@ -4,9 +4,9 @@
 #include <cctype>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/limits.h"
 #include "listing/text.h"
-#include "listing/words.h"
 
 namespace {
 constexpr size_t line_limit = 511;

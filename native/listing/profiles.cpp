@@ -5,8 +5,8 @@
 
 #include "base/keyboards.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/catalogue.h"
-#include "listing/words.h"
 
 namespace {
 // clang-format off

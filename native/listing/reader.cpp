@@ -5,13 +5,13 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/foreign_readers.h"
 #include "listing/limits.h"
 #include "listing/parser.h"
 #include "listing/profiles.h"
 #include "listing/row_matcher.h"
 #include "listing/text.h"
-#include "listing/words.h"
 #include "listing/writer.h"
 
 namespace {

@@ -6,11 +6,11 @@
 #include <mutex>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/formats.h"
 #include "listing/limits.h"
 #include "listing/names.h"
-#include "listing/words.h"
 
 namespace {
 constexpr size_t field_limit = 64;

@@ -2,9 +2,9 @@
 
 #include <map>
 
+#include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/names.h"
-#include "listing/words.h"
 
 namespace {
 struct Pair {

@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 #include "base/unicode.h"
-#include "listing/words.h"
+#include "base/words.h"
 
 namespace {
 constexpr size_t listing_limit = 1 << 20;

@@ -5,10 +5,10 @@
 
 #include "base/text.h"
 #include "base/unicode.h"
+#include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/names.h"
 #include "listing/text.h"
-#include "listing/words.h"
 
 namespace {
 // Where the columns of a model's rows end.

@@ -1,10 +1,10 @@
 #include "programs/debug_keys.h"
 
+#include "base/words.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "engine/debug.h"
 #include "engine/record.h"
-#include "listing/words.h"
 #include "programs/key_driver.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/firmware.h"
@@ -13,7 +14,6 @@
 #include "listing/hp65.h"
 #include "listing/profiles.h"
 #include "listing/text.h"
-#include "listing/words.h"
 #include "listing/writer.h"
 #include "programs/stored_notes.h"
 

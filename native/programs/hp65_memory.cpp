@@ -4,11 +4,11 @@
 #include <array>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/input.h"
 #include "listing/hp65.h"
-#include "listing/words.h"
 
 namespace {
 constexpr int start_mark = 63, pointer_mark = 61, second_mark = 57;

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "core/display_text.h"
 #include "engine/calcdef.h"
 #include "engine/lowpower/lowpower.h"
 #include "engine/tables.h"
-#include "listing/words.h"
 
 namespace {
 constexpr int patience = 50;  // looks at a display that is to show a step

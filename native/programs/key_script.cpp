@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/firmware.h"
-#include "listing/words.h"
 #include "programs/key_driver.h"
 
 namespace {

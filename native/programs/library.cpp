@@ -5,12 +5,12 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "base/xml.h"
 #include "core/calculator.h"
 #include "core/firmware.h"
 #include "core/peripherals.h"
 #include "listing/profiles.h"
-#include "listing/words.h"
 #include "programs/hp41/library.h"
 #include "programs/library_hp75.h"
 

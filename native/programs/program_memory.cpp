@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/firmware.h"
@@ -10,7 +11,6 @@
 #include "listing/catalogue.h"
 #include "listing/profiles.h"
 #include "listing/reader.h"
-#include "listing/words.h"
 #include "programs/program_store.h"
 #include "programs/readback.h"
 #include "programs/translate_listing.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "core/calculator.h"
 #include "core/firmware.h"
 #include "listing/catalogue.h"
@@ -10,7 +11,6 @@
 #include "listing/profiles.h"
 #include "listing/reader.h"
 #include "listing/text.h"
-#include "listing/words.h"
 #include "programs/hp65_memory.h"
 #include "programs/loader.h"
 #include "programs/readback.h"

@@ -4,8 +4,8 @@
 #include <cctype>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/profiles.h"
-#include "listing/words.h"
 
 namespace {
 constexpr size_t field_limit = 8;

@@ -3,8 +3,8 @@
 #include <array>
 #include <map>
 
+#include "base/words.h"
 #include "listing/catalogue.h"
-#include "listing/words.h"
 #include "translation/hp41/catalog.h"
 #include "translation/models.h"
 #include "translation/names.h"

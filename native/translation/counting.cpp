@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <optional>
 
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/computed.h"
 #include "translation/lift.h"
 #include "translation/models.h"

@@ -1,7 +1,7 @@
 #include <cctype>
 
 #include "base/sha256.h"
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/translate.h"
 
 namespace {

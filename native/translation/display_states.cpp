@@ -2,7 +2,7 @@
 
 #include <bit>
 
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/computed.h"
 
 namespace {

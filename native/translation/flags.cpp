@@ -1,6 +1,6 @@
 #include "translation/flags.h"
 
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/computed.h"
 
 namespace {
@@ -14,11 +14,11 @@ bool waits_for_user(const source_command& command) {
 }  // namespace
 
 flag_command topcat_flag(std::string_view name) {
-    const auto digit = [](char c) { return c >= '0' && c <= '9'; };
     if (name.size() != 3) return {};
-    if (name[0] == 'F' && digit(name[1]) && name[2] == '?') return {flag_use::test, name[1] - '0'};
-    if (name.starts_with("SF") && digit(name[2])) return {flag_use::set, name[2] - '0'};
-    if (name.starts_with("CF") && digit(name[2])) return {flag_use::clear, name[2] - '0'};
+    if (name[0] == 'F' && is_digit(name[1]) && name[2] == '?')
+        return {flag_use::test, name[1] - '0'};
+    if (name.starts_with("SF") && is_digit(name[2])) return {flag_use::set, name[2] - '0'};
+    if (name.starts_with("CF") && is_digit(name[2])) return {flag_use::clear, name[2] - '0'};
     return {};
 }
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/profiles.h"
-#include "listing/words.h"
 #include "translation/catalog.h"
 #include "translation/models.h"
 #include "translation/names.h"

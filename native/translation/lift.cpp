@@ -1,6 +1,6 @@
 #include "translation/lift.h"
 
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/computed.h"
 #include "translation/models.h"
 #include "translation/names.h"
@@ -14,20 +14,14 @@ constexpr std::string_view LEAVES = "NOP DEG RAD GRD SPACE SPACE:NO-PRINT RTN R/
 // Of these the manuals do not say it for every model.
 constexpr std::string_view PERHAPS = "PSE PRTX -X- PRTSTK STK PRTREG";
 
-bool starts(std::string_view name, std::initializer_list<std::string_view> with) {
-    for (const std::string_view start : with)
-        if (name.starts_with(start)) return true;
-    return false;
-}
-
 bool leaves_lift(std::string_view name) {
     return has_word(LEAVES, name) ||
-           starts(name, {"LBL", "GTO", "GSB", "JUMP", "FIX", "SCI", "ENG", "DSP"});
+           starts_with_any(name, {"LBL", "GTO", "GSB", "JUMP", "FIX", "SCI", "ENG", "DSP"});
 }
 
 bool storage_or_test(std::string_view name) {
     return name.starts_with("STO") || name.starts_with("X<>(") || skips_instruction(name) ||
-           (name.size() == 3 && starts(name, {"SF", "CF"}));
+           (name.size() == 3 && starts_with_any(name, {"SF", "CF"}));
 }
 
 bool perhaps_sets_lift(std::string_view name) {

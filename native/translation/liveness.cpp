@@ -1,6 +1,6 @@
 #include "translation/liveness.h"
 
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/lift.h"
 #include "translation/names.h"
 
@@ -17,12 +17,6 @@ constexpr std::string_view ONE_NUMBER_PERHAPS =
     "BTU->J BTU<-J LBM->KG LBM<-KG LBF->N LBF<-N F->C F<-C IN->MM IN<-MM FT->M FT<-M GAL->L GAL<-L";
 constexpr std::string_view LEAVES_STACK =
     "R/S NOP DEG RAD GRD CLREG CL.R CLSIGMA P<>S SPACE SPACE:NO-PRINT";
-
-bool begins_with_any(std::string_view name, std::initializer_list<std::string_view> starts) {
-    for (const std::string_view start : starts)
-        if (name.starts_with(start)) return true;
-    return false;
-}
 
 // Y, Z and T are one place lower after a push.
 int pushed(int live) { return (live & (y | z | t)) >> 1; }
@@ -52,9 +46,9 @@ int live_before(std::string_view name, int after) {
     if (name == "SIGMA+" || name == "SIGMA-") return (kept & ~last_x) | x | y;
     if (name == "PRTX" || name == "-X-" || name == "PSE" || name.starts_with("X<>"))
         return after | x;
-    if (begins_with_any(name, {"STO", "RCL+", "RCL-", "RCL*", "RCL/"})) return after | x;
+    if (starts_with_any(name, {"STO", "RCL+", "RCL-", "RCL*", "RCL/"})) return after | x;
     if (has_word(LEAVES_STACK, name) || skips_instruction(name) ||
-        begins_with_any(
+        starts_with_any(
             name, {"LBL", "GTO", "GSB", "JUMP", "RTN", "DSP", "FIX", "SCI", "ENG", "SF", "CF"}))
         return after;
     return all;

@@ -1,7 +1,7 @@
 #include "translation/models.h"
 
+#include "base/words.h"
 #include "listing/profiles.h"
-#include "listing/words.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <cctype>
 #include <map>
 
+#include "base/words.h"
 #include "listing/profiles.h"
-#include "listing/words.h"
 #include "translation/models.h"
 
 namespace {

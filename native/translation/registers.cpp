@@ -1,6 +1,6 @@
 #include "translation/registers.h"
 
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/names.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "translation/sequence.h"
 
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/models.h"
 #include "translation/names.h"
 

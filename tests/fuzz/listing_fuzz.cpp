@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <random>
 
+#include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/formats.h"
 #include "listing/hp41_assembler.h"
@@ -17,7 +18,6 @@
 #include "listing/profiles.h"
 #include "listing/reader.h"
 #include "listing/text.h"
-#include "listing/words.h"
 #include "listing/writer.h"
 
 namespace {

@@ -13,9 +13,9 @@
 #include <set>
 
 #include "../translation/proof.h"
+#include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/profiles.h"
-#include "listing/words.h"
 #include "translation/catalog.h"
 #include "translation/translate.h"
 

@@ -6,10 +6,10 @@
 #include <map>
 #include <set>
 
+#include "base/words.h"
 #include "listing/hp65.h"
 #include "listing/names.h"
 #include "listing/profiles.h"
-#include "listing/words.h"
 
 namespace {
 const std::vector<std::string> keyed_models{"25",  "29c", "19c", "33e", "34c", "38e", "11c", "15c",

@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/formats.h"
 #include "listing/hp65.h"
 #include "listing/parser.h"
 #include "listing/profiles.h"
 #include "listing/text.h"
-#include "listing/words.h"
 #include "listing/writer.h"
 
 namespace {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/words.h"
 #include "listing/catalogue.h"
-#include "listing/words.h"
 
 namespace {
 TEST(Siblings, ShareMostOfTheirSteps) {

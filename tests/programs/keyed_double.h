@@ -9,13 +9,13 @@
 
 #include "../engine/temporary_file.h"
 #include "base/keyboards.h"
+#include "base/words.h"
 #include "core/calculator.h"
 #include "display/text.h"
 #include "engine/calcdef.h"
 #include "engine/tables.h"
 #include "listing/catalogue.h"
 #include "listing/profiles.h"
-#include "listing/words.h"
 
 struct double_memory {
     std::array<uint16_t, 1024> steps{};  // places in the catalogue

@@ -4,8 +4,8 @@
 
 #include <fstream>
 
+#include "base/words.h"
 #include "listing/hp65.h"
-#include "listing/words.h"
 #include "machine.h"
 #include "proof.h"
 #include "translation/translate.h"

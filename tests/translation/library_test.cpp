@@ -4,9 +4,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "base/words.h"
 #include "listing/hp41_assembler.h"
 #include "listing/reader.h"
-#include "listing/words.h"
 #include "machine.h"
 #include "proof.h"
 

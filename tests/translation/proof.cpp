@@ -6,7 +6,7 @@
 #include <set>
 #include <stdexcept>
 
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/catalog.h"
 #include "translation/layout.h"
 

@@ -5,9 +5,9 @@
 
 #include <filesystem>
 
+#include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/reader.h"
-#include "listing/words.h"
 #include "proof.h"
 #include "samples.h"
 

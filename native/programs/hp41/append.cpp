@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "programs/hp41/changes.h"
 
 namespace {
@@ -51,7 +52,7 @@ bool link_globals(hp41_bytes& code, size_t from) {
 
 bool is_name_character(char c) {
     constexpr std::string_view more = " %<>$-+*=?/^~\x0D\x1D";
-    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'e') || (c >= '0' && c <= '9') ||
+    return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'e') || is_digit(c) ||
            more.find(c) != more.npos;
 }
 

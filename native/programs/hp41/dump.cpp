@@ -4,11 +4,11 @@
 
 #include "base/atomic_file.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "core/app.h"
 #include "engine/hp41_ram.h"
 #include "engine/memory.h"
 #include "engine/tables.h"
-#include "listing/words.h"
 #include "programs/hp41/files.h"
 #include "programs/hp41/ram.h"
 

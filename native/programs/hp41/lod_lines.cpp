@@ -1,5 +1,5 @@
 #include "base/text.h"
-#include "listing/words.h"
+#include "base/words.h"
 #include "programs/hp41/lod.h"
 
 namespace {

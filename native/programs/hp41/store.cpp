@@ -1,11 +1,11 @@
 // The HP-41's programs in the editor.
 #include "base/text.h"
+#include "base/words.h"
 #include "core/calculator.h"
 #include "listing/hp41_assembler.h"
 #include "listing/hp41_disassembler.h"
 #include "listing/reader.h"
 #include "listing/text.h"
-#include "listing/words.h"
 #include "programs/hp41/memory.h"
 #include "programs/hp41/translation.h"
 #include "programs/program_store.h"

@@ -4,8 +4,8 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "core/calculator.h"
-#include "listing/words.h"
 
 namespace {
 

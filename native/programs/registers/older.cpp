@@ -1,9 +1,9 @@
 // The calculators before the HP-41, each as its sheet says.
 #include "base/text.h"
+#include "base/words.h"
 #include "core/app.h"
 #include "engine/lowpower/lowpower.h"
 #include "engine/tables.h"
-#include "listing/words.h"
 #include "programs/registers/builder.h"
 #include "programs/registers/sheets.h"
 

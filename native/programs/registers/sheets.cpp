@@ -1,7 +1,7 @@
 #include "programs/registers/sheets.h"
 
 #include "base/text.h"
-#include "listing/words.h"
+#include "base/words.h"
 
 namespace {
 

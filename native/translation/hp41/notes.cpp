@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/profiles.h"
-#include "listing/words.h"
 #include "translation/flags.h"
 #include "translation/flow.h"
 #include "translation/models.h"

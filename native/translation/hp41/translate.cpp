@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "base/text.h"
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/flow.h"
 #include "translation/hp41/catalog.h"
 #include "translation/hp41/notes.h"

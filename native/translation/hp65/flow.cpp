@@ -5,8 +5,8 @@
 #include <set>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "listing/hp65.h"
-#include "listing/words.h"
 #include "translation/names.h"
 
 namespace {

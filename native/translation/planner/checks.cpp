@@ -1,6 +1,6 @@
 // Pairs that differ in a way that no program can make up for.
 #include "base/text.h"
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/models.h"
 #include "translation/names.h"
 #include "translation/planner/plan.h"

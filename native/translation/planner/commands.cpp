@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/lift.h"
 #include "translation/names.h"
 #include "translation/recipes/arithmetic.h"

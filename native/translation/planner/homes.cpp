@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/counting.h"
 #include "translation/models.h"
 #include "translation/names.h"

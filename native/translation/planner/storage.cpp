@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/banks.h"
 #include "translation/flags.h"
 #include "translation/lift.h"

@@ -1,6 +1,6 @@
 #include "translation/recipes/arithmetic.h"
 
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/names.h"
 #include "translation/recipes/tests.h"
 

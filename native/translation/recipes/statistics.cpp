@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "listing/words.h"
+#include "base/words.h"
 #include "translation/models.h"
 
 namespace {

@@ -1,6 +1,7 @@
-// Texts as words, for a room whose tables and files are made of them.
+// Texts as words, for rooms whose tables and files are made of them.
 #pragma once
 
+#include <initializer_list>
 #include <span>
 #include <string>
 #include <string_view>
@@ -11,6 +12,7 @@ bool has_word(std::string_view text, std::string_view word);
 std::string join(const std::vector<std::string>& parts, std::string_view between = " ");
 
 bool begins(std::string_view text, std::string_view word);  // in capitals or not
+bool starts_with_any(std::string_view text, std::initializer_list<std::string_view> starts);
 
 // What is written in one way here and in another there.
 struct Spelling {

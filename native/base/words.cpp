@@ -1,4 +1,4 @@
-#include "listing/words.h"
+#include "base/words.h"
 
 #include <algorithm>
 
@@ -34,6 +34,10 @@ std::string join(const std::vector<std::string>& parts, std::string_view between
 
 bool begins(std::string_view text, std::string_view word) {
     return equal_ignoring_case(text.substr(0, word.size()), word);
+}
+
+bool starts_with_any(std::string_view text, std::initializer_list<std::string_view> starts) {
+    return std::ranges::any_of(starts, [&](auto start) { return text.starts_with(start); });
 }
 
 std::string respelled(std::string_view text, std::span<const Spelling> table) {
