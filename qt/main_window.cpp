@@ -129,14 +129,14 @@ void MainWindow::notice(const QString& title, const QString& text) {
     showNotice(this, title, text);
 }
 
-void MainWindow::ask(QMessageBox::Icon icon, const QString& title, const QString& text,
-                     QMessageBox::StandardButton yes, QMessageBox::StandardButton no,
-                     std::function<void()> run) {
-    const unsigned about = face->serial();
-    connect(showMessage(this, icon, title, text, yes | no, no), &QMessageBox::finished, this,
-            [=, this, run = std::move(run)](int answer) {
-                if (answer == yes && face->serial() == about) run();
-            });
+void MainWindow::ask(QWidget* over, QMessageBox::Icon icon, const QString& title,
+                     const QString& text, Answers answers) {
+    for (Answer& answer : answers)
+        if (answer.run)
+            answer.run = [this, about = face->serial(), run = std::move(answer.run)] {
+                if (face->serial() == about) run();
+            };
+    askQuestion(over, icon, title, text, std::move(answers));
 }
 
 void MainWindow::showEvent(QShowEvent* event) {

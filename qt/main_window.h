@@ -48,9 +48,8 @@ public:
     // Says why something could not be done. Waits for the window when it is not on screen yet.
     void error(const QString& title, const QString& text) override;
     void notice(const QString& title, const QString& text) override;
-    void ask(QMessageBox::Icon icon, const QString& title, const QString& text,
-             QMessageBox::StandardButton yes, QMessageBox::StandardButton no,
-             std::function<void()> run) override;
+    void ask(QWidget* over, QMessageBox::Icon icon, const QString& title, const QString& text,
+             Answers answers) override;
     bool asksAtClose = true;  // about changes that were not applied
     bool debugPacs = false;   // About tells where faceplate packs were looked for
 

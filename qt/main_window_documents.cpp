@@ -137,7 +137,11 @@ void MainWindow::chooseCalculator(const QString& path) {
         return;
     }
     const QString when = QLocale().toString(latest->savedAt, QLocale::ShortFormat);
-    auto* box = showMessage(
+    // The calculator goes on while the user thinks.
+    const auto open = [=, this](bool resume) {
+        if (leaveCalculator()) openCalculator(target, resume);
+    };
+    auto* box = askQuestion(
         this, QMessageBox::Question, tr("Choose Calculator"),
         tr("Resume %1 from its latest saved state?\n\n%2, saved %3\n\nYes: resume it.  No: start "
            "a new calculator.\n(Settings > Choose Calculator can make this automatic.)")
@@ -145,13 +149,10 @@ void MainWindow::chooseCalculator(const QString& path) {
                  latest->kind == StateFiles::Recovery ? tr("Recovery autosave")
                                                       : tr("Your saved state"),
                  when),
-        QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+        {{QMessageBox::Yes, [=] { open(true); }},
+         {QMessageBox::No, [=] { open(false); }},
+         {QMessageBox::Cancel}});
     box->setObjectName("resumeAsk");
-    connect(box, &QMessageBox::finished, this, [=, this](int answer) {
-        // The calculator went on while the user thought.
-        if ((answer == QMessageBox::Yes || answer == QMessageBox::No) && leaveCalculator())
-            openCalculator(target, answer == QMessageBox::Yes);
-    });
 }
 
 void MainWindow::openCalculatorDialog() {

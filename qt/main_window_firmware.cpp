@@ -55,20 +55,19 @@ void MainWindow::updateGuise() {
 
 void MainWindow::chooseFirmware(const std::string& name) {
     if (name == qdq_firmware_current(face->app())) return;
-    ask(QMessageBox::Question, tr("Firmware"),
+    const auto select = [this, name] {
+        std::string why;
+        const bool changed = qdq_firmware_select(face->app(), name, why);
+        if (!changed)
+            error(tr("Firmware"), tr("The firmware could not be loaded. Nothing changed.") +
+                                      "\n\n" + QString::fromStdString(why));
+        return changed;
+    };
+    ask(this, QMessageBox::Question, tr("Firmware"),
         tr("Switch to %1?\n\nThis clears the calculator's memory (as a battery change) and starts "
            "it afresh.")
             .arg(QString::fromStdString(qdq_firmware_label_of(name))),
-        QMessageBox::Yes, QMessageBox::No, [this, name] {
-            replaceCalculator([&] {
-                std::string why;
-                const bool changed = qdq_firmware_select(face->app(), name, why);
-                if (!changed)
-                    error(tr("Firmware"), tr("The firmware could not be loaded. Nothing changed.") +
-                                              "\n\n" + QString::fromStdString(why));
-                return changed;
-            });
-        });
+        {{QMessageBox::No}, {QMessageBox::Yes, [=, this] { replaceCalculator(select); }}});
 }
 
 }  // namespace qdq

@@ -53,16 +53,12 @@ void MainWindow::chooseFile(const QString& title, const QString& filter, const Q
 }
 
 void MainWindow::newHp41Session() {
-    const unsigned about = face->serial();
-    auto* box =
-        showMessage(this, QMessageBox::Question, tr(newSession),
-                    tr("Start a new HP-41 session with cleared calculator memory.\n\n"
-                       "Remove the plug-in modules too?"),
-                    QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::No);
-    connect(box, &QMessageBox::finished, this, [=, this](int answer) {
-        if (answer != QMessageBox::Cancel && face->serial() == about)
-            startHp41Session(answer == QMessageBox::Yes);
-    });
+    ask(this, QMessageBox::Question, tr(newSession),
+        tr("Start a new HP-41 session with cleared calculator memory.\n\n"
+           "Remove the plug-in modules too?"),
+        {{QMessageBox::No, [this] { startHp41Session(false); }},
+         {QMessageBox::Yes, [this] { startHp41Session(true); }},
+         {QMessageBox::Cancel}});
 }
 
 bool MainWindow::startHp41Session(bool removeModules) {

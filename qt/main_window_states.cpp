@@ -75,10 +75,12 @@ bool MainWindow::saveCalculator() {
 
 bool MainWindow::leaveCalculator() {
     cancelPaste(false);
-    return saveCalculator() ||
-           askNow(this, QMessageBox::Warning, tr(saveTitle),
-                  tr(saveFailed) + "\n\n" + tr("Leave this calculator without saving it?"),
-                  QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+    bool leaves = saveCalculator();
+    if (!leaves)
+        askNow(this, QMessageBox::Warning, tr(saveTitle),
+               tr(saveFailed) + "\n\n" + tr("Leave this calculator without saving it?"),
+               {{QMessageBox::No}, {QMessageBox::Yes, [&] { leaves = true; }}});
+    return leaves;
 }
 
 void MainWindow::saveOnExit() {
@@ -180,37 +182,37 @@ void MainWindow::saveStateAs() {
 
 void MainWindow::resetCalculator() {
     if (!face->app()) return;
-    ask(QMessageBox::Question, "Quenderil+", tr("Reset the calculator?"), QMessageBox::Yes,
-        QMessageBox::No, [this] {
-            cancelPaste(false);
-            qdq_reset(face->app());
-            wake();
-        });
+    ask(this, QMessageBox::Question, "Quenderil+", tr("Reset the calculator?"),
+        {{QMessageBox::No}, {QMessageBox::Yes, [this] {
+                                 cancelPaste(false);
+                                 qdq_reset(face->app());
+                                 wake();
+                             }}});
 }
 
 void MainWindow::factoryReset() {
     if (!face->app()) return;
     const QString name = modelId().toUpper();
-    ask(QMessageBox::Warning, tr("Factory Reset"),
+    const auto reset = [this] {
+        const QString folder =
+            QStandardPaths::writableLocation(QStandardPaths::AppLocalDataLocation) +
+            "/FactoryReset";
+        const QString fresh = folder + '/' + states.model() + ".qsv";
+        QDir().mkpath(folder);
+        replaceCalculator([&] {
+            std::string why;
+            const bool reset = qdq_factory_reset(face->app(), fresh.toStdString(), why);
+            if (!reset)
+                error(tr("Factory Reset"), QString::fromStdString(why) + "\n\n" +
+                                               tr("Your calculator and saved state were kept."));
+            return reset;
+        });
+    };
+    ask(this, QMessageBox::Warning, tr("Factory Reset"),
         tr("Clear programs, registers and plug-in modules on the %1?\n\nThe current firmware, "
            "appearance and explicit state files are kept.")
             .arg(name[0].isDigit() ? "HP-" + name : name),
-        QMessageBox::Ok, QMessageBox::Cancel, [this] {
-            const QString folder =
-                QStandardPaths::writableLocation(QStandardPaths::AppLocalDataLocation) +
-                "/FactoryReset";
-            const QString fresh = folder + '/' + states.model() + ".qsv";
-            QDir().mkpath(folder);
-            replaceCalculator([&] {
-                std::string why;
-                const bool reset = qdq_factory_reset(face->app(), fresh.toStdString(), why);
-                if (!reset)
-                    error(tr("Factory Reset"),
-                          QString::fromStdString(why) + "\n\n" +
-                              tr("Your calculator and saved state were kept."));
-                return reset;
-            });
-        });
+        {{QMessageBox::Cancel}, {QMessageBox::Ok, reset}});
 }
 
 }  // namespace qdq

@@ -112,12 +112,12 @@ bool MainWindow::editsMayGo(bool atEnd) {
     for (const auto& [make, window] : toolWindows) {
         if (!window->losesEdits(atEnd)) continue;
         window->bringForward();
-        if (askNow(
-                window, QMessageBox::Question, window->windowTitle(),
-                tr("%1 has changes that were not applied to the calculator. Go on and lose them?")
-                    .arg(window->windowTitle()),
-                QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
-            return false;
+        bool lost = false;
+        askNow(window, QMessageBox::Question, window->windowTitle(),
+               tr("%1 has changes that were not applied to the calculator. Go on and lose them?")
+                   .arg(window->windowTitle()),
+               {{QMessageBox::No}, {QMessageBox::Yes, [&] { lost = true; }}});
+        if (!lost) return false;
     }
     return true;
 }

@@ -22,7 +22,42 @@ std::unique_ptr<QMessageBox> make(QWidget* parent, QMessageBox::Icon icon, const
     return box;
 }
 
+std::unique_ptr<QMessageBox> make(QWidget* parent, QMessageBox::Icon icon, const QString& title,
+                                  const QString& text, const Answers& answers) {
+    QMessageBox::StandardButtons buttons;
+    for (const Answer& answer : answers) buttons |= answer.button;
+    auto box = make(parent, icon, title, text, buttons);
+    box->setDefaultButton(answers.front().button);
+    return box;
+}
+
+// `clicked` as QMessageBox::finished has it: no button when the box was closed.
+void act(const Answers& answers, int clicked) {
+    for (const Answer& answer : answers)
+        if (answer.button == clicked && answer.run) return answer.run();
+}
+
 }  // namespace
+
+QMessageBox* askQuestion(QWidget* parent, QMessageBox::Icon icon, const QString& title,
+                         const QString& text, Answers answers) {
+    QMessageBox* box = make(parent, icon, title, text, answers).release();
+    QObject::connect(box, &QMessageBox::finished, parent,
+                     [answers = std::move(answers)](int clicked) { act(answers, clicked); });
+    box->open();
+    return box;
+}
+
+void askNow(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text,
+            const Answers& answers) {
+    auto box = make(parent, icon, title, text, answers);
+    box->setAttribute(Qt::WA_DeleteOnClose, false);
+    int clicked = QMessageBox::NoButton;  // exec() takes closing for one of them
+    QObject::connect(box.get(), &QMessageBox::finished, [&](int button) { clicked = button; });
+    box->exec();
+    box.reset();
+    act(answers, clicked);
+}
 
 QMessageBox* showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title,
                          const QString& text, QMessageBox::StandardButtons buttons,

@@ -2,10 +2,27 @@
 #pragma once
 
 #include <QMessageBox>
+#include <functional>
+#include <vector>
 
 namespace qdq {
 
-// Returns at once, and the window waits; `finished` tells the button.
+// A button of a question, and what happens when it is clicked. Nothing else makes it happen: a
+// question that is closed, by the user or by the end of the program, was not answered.
+struct Answer {
+    QMessageBox::StandardButton button;
+    std::function<void()> run = {};
+};
+using Answers = std::vector<Answer>;
+
+// Returns at once, and the window waits. Return clicks the first answer.
+QMessageBox* askQuestion(QWidget* parent, QMessageBox::Icon icon, const QString& title,
+                         const QString& text, Answers answers);
+// Returns when the question is gone: for what cannot go on without an answer.
+void askNow(QWidget* parent, QMessageBox::Icon icon, const QString& title, const QString& text,
+            const Answers& answers);
+
+// Returns at once, and the window waits.
 QMessageBox* showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title,
                          const QString& text,
                          QMessageBox::StandardButtons buttons = QMessageBox::Ok,

@@ -43,11 +43,13 @@ bool saveToFile(ToolHost& host) {
 
 bool cardMayGo(ToolHost& host) {
     if (!qdq_card_unsaved(host.app())) return true;
-    const auto answer =
-        askNow(host.widget(), QMessageBox::Question, tr("Card reader"),
-               tr("What is written on the card is in no file yet. Save the card before it goes?"),
-               QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel);
-    return answer == QMessageBox::Discard || (answer == QMessageBox::Save && saveToFile(host));
+    bool goes = false;
+    askNow(host.widget(), QMessageBox::Question, tr("Card reader"),
+           tr("What is written on the card is in no file yet. Save the card before it goes?"),
+           {{QMessageBox::Save, [&] { goes = saveToFile(host); }},
+            {QMessageBox::Discard, [&] { goes = true; }},
+            {QMessageBox::Cancel}});
+    return goes;
 }
 
 void insertCard(ToolHost& host) {
@@ -65,14 +67,15 @@ void insertCard(ToolHost& host) {
 
 void insertBlankCard(ToolHost& host) {
     if (qdq_card_present(host.app())) return removeCard(host);
-    if (qdq_card_blank_clears_program(host.app()) &&
-        askNow(host.widget(), QMessageBox::Warning, tr("Card reader"),
-               tr("In RUN the calculator reads the card, and a blank one clears its program. "
-                  "Insert it?"),
-               QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
-        return;
-    done(host, qdq_card_insert_blank(host.app()), "Card reader",
-         "Card reader unavailable or busy.");
+    const auto insert = [&host] {
+        done(host, qdq_card_insert_blank(host.app()), "Card reader",
+             "Card reader unavailable or busy.");
+    };
+    if (!qdq_card_blank_clears_program(host.app())) return insert();
+    host.ask(host.widget(), QMessageBox::Warning, tr("Card reader"),
+             tr("In RUN the calculator reads the card, and a blank one clears its program. Insert "
+                "it?"),
+             {{QMessageBox::No}, {QMessageBox::Yes, insert}});
 }
 
 void removeCard(ToolHost& host) {

@@ -251,12 +251,8 @@ void CardLibraryWindow::loadSelected() {
         return status->setText(text.empty() ? tr("This card cannot be loaded.")
                                             : QString::fromStdString(text));
     if (text.empty()) return load(row->id);
-    connect(showMessage(this, QMessageBox::Question, loadButton->text(),
-                        QString::fromStdString(text), QMessageBox::Ok | QMessageBox::Cancel),
-            &QMessageBox::finished, this,
-            [this, card = row->id, calculator = host.serial()](int answer) {
-                if (answer == QMessageBox::Ok && host.serial() == calculator) load(card);
-            });
+    host.ask(this, QMessageBox::Question, loadButton->text(), QString::fromStdString(text),
+             {{QMessageBox::Ok, [this, card = row->id] { load(card); }}, {QMessageBox::Cancel}});
 }
 
 void CardLibraryWindow::load(qdq_card_id card) {

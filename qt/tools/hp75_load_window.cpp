@@ -87,12 +87,11 @@ void loadHp75Program(ToolHost& host, const QString& path) {
     }
     for (size_t n = 0; n < list.size(); ++n) {
         if (!marked[n] || !list[n].in_memory) continue;
-        const auto answer =
-            askNow(host.widget(), QMessageBox::Question, title,
-                   Hp75LoadWindow::tr("%1 is already in the HP-75's memory. Replace it?")
-                       .arg(asText(list[n].name)),
-                   QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
-        marked[n] = answer == QMessageBox::Yes;
+        marked[n] = false;
+        askNow(host.widget(), QMessageBox::Question, title,
+               Hp75LoadWindow::tr("%1 is already in the HP-75's memory. Replace it?")
+                   .arg(asText(list[n].name)),
+               {{QMessageBox::No}, {QMessageBox::Yes, [&] { marked[n] = true; }}});
     }
     if (std::ranges::none_of(marked, [](bool one) { return one; })) return;
     const auto report = qdq_hp75_files_load(host.app(), *files, marked);

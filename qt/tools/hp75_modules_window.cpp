@@ -118,8 +118,10 @@ void Hp75ModulesWindow::refresh() {
 
 bool Hp75ModulesWindow::confirmed(QMessageBox::Icon icon, const QString& question) {
     const bool costly = icon == QMessageBox::Warning;
-    return askNow(this, icon, windowTitle(), question, QMessageBox::Yes | QMessageBox::No,
-                  costly ? QMessageBox::No : QMessageBox::Yes) == QMessageBox::Yes;
+    bool sure = false;
+    const Answer yes{QMessageBox::Yes, [&] { sure = true; }}, no{QMessageBox::No};
+    askNow(this, icon, windowTitle(), question, costly ? Answers{no, yes} : Answers{yes, no});
+    return sure;
 }
 
 void Hp75ModulesWindow::report(const std::string& why, const QString& done) {

@@ -193,8 +193,9 @@ void ModulesWindow::change(qdq_module_change kind, int port, int destination,
         if (run()) host.calculatorReplaced();
         return;
     }
-    host.ask(QMessageBox::Warning, windowTitle(), sentences, QMessageBox::Ok, QMessageBox::Cancel,
-             [=, this] { host.replaceCalculator(run); });
+    host.ask(
+        this, QMessageBox::Warning, windowTitle(), sentences,
+        {{QMessageBox::Cancel}, {QMessageBox::Ok, [=, this] { host.replaceCalculator(run); }}});
 }
 
 void ModulesWindow::refused(const QString& reason, bool alsoInBox) {

@@ -40,11 +40,12 @@ std::optional<std::string> paperText(ToolHost& host) {
 
 void tearPaper(ToolHost& host) {
     if (!qdq_paper_lines(host.app())) return;
-    host.ask(QMessageBox::Question, tr("Printer"), tr("Tear off the printed paper?"),
-             QMessageBox::Yes, QMessageBox::No, [&host] {
-                 qdq_paper_clear(host.app());
-                 host.calculatorChanged();
-             });
+    const auto tear = [&host] {
+        qdq_paper_clear(host.app());
+        host.calculatorChanged();
+    };
+    host.ask(host.widget(), QMessageBox::Question, tr("Printer"), tr("Tear off the printed paper?"),
+             {{QMessageBox::No}, {QMessageBox::Yes, tear}});
 }
 
 void exportPaper(ToolHost& host) {

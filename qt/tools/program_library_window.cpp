@@ -151,14 +151,13 @@ void ProgramLibraryWindow::loadSelected() {
         showMessage(this, QMessageBox::Warning, windowTitle(), text);
         return;
     }
+    const auto replace = [=, this] { load(index, true); };
+    const auto add = [=, this] { load(index, false); };
     const bool choice = plan.kind == qdq_plan::may_clear;
-    const auto answers = choice ? QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel
-                                : QMessageBox::Ok | QMessageBox::Cancel;
-    connect(showMessage(this, QMessageBox::Question, windowTitle(), text, answers),
-            &QMessageBox::finished, this, [this, index, about = host.serial()](int answer) {
-                if (answer != QMessageBox::Cancel && host.serial() == about)
-                    load(index, answer != QMessageBox::No);
-            });
+    host.ask(
+        this, QMessageBox::Question, windowTitle(), text,
+        choice ? Answers{{QMessageBox::Yes, replace}, {QMessageBox::No, add}, {QMessageBox::Cancel}}
+               : Answers{{QMessageBox::Ok, replace}, {QMessageBox::Cancel}});
 }
 
 void ProgramLibraryWindow::load(int program, bool replace) {

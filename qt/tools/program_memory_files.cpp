@@ -74,13 +74,10 @@ void ProgramMemoryWindow::importRaw(const QByteArray& bytes) {
         setStatus(QString::fromStdString(message));
     };
     if (!edited() && !textMode()) return run();
-    connect(showMessage(this, QMessageBox::Question, windowTitle(),
-                        tr("Importing a .raw file adds its programs to calculator memory and "
-                           "discards the unapplied edits here. Continue?"),
-                        QMessageBox::Yes | QMessageBox::No, QMessageBox::No),
-            &QMessageBox::finished, this, [=, this, about = host.serial()](int answer) {
-                if (answer == QMessageBox::Yes && host.serial() == about) run();
-            });
+    host.ask(this, QMessageBox::Question, windowTitle(),
+             tr("Importing a .raw file adds its programs to calculator memory and discards the "
+                "unapplied edits here. Continue?"),
+             {{QMessageBox::No}, {QMessageBox::Yes, run}});
 }
 
 // Raw files hold what is in memory, and not what is edited here.

@@ -250,8 +250,8 @@ void StackWindow::changeFlag(const QString& flag, bool set) {
     const auto change = [=, this] { write('F', flag, set ? "1" : "0"); };
     const std::string question = qdq_flag_question(app(), flag.toStdString(), set);
     if (question.empty()) return change();
-    host.ask(QMessageBox::Question, windowTitle(), textOf(question), QMessageBox::Yes,
-             QMessageBox::No, change);
+    host.ask(this, QMessageBox::Question, windowTitle(), textOf(question),
+             {{QMessageBox::No}, {QMessageBox::Yes, change}});
 }
 
 void StackWindow::copy() {

@@ -1,8 +1,9 @@
 // What the window with the calculator does for its tools.
 #pragma once
 
-#include <QMessageBox>
 #include <functional>
+
+#include "message.h"
 
 struct qdq_app;
 
@@ -52,10 +53,14 @@ public:
 
     virtual void error(const QString& title, const QString& text) = 0;
     virtual void notice(const QString& title, const QString& text) = 0;  // needs no answer
-    // Asks about the open calculator, and goes on when the answer is `yes`.
-    virtual void ask(QMessageBox::Icon icon, const QString& title, const QString& text,
-                     QMessageBox::StandardButton yes, QMessageBox::StandardButton no,
-                     std::function<void()> run) = 0;
+    // A question about the open calculator, over the window that asks. No answer acts on another.
+    virtual void ask(QWidget* over, QMessageBox::Icon icon, const QString& title,
+                     const QString& text, Answers answers) = 0;
+    void ask(QMessageBox::Icon icon, const QString& title, const QString& text,
+             QMessageBox::StandardButton yes, QMessageBox::StandardButton no,
+             std::function<void()> run) {
+        ask(widget(), icon, title, text, {{no}, {yes, std::move(run)}});
+    }
 };
 
 }  // namespace qdq

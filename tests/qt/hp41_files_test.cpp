@@ -91,15 +91,15 @@ TEST_F(Hp41Files, OfOtherKindsLeaveTheCalculatorAlone) {
 }
 
 TEST_F(Hp41Files, AreNotNeededForANewSession) {
-    for (const auto button : {QMessageBox::Cancel, QMessageBox::No}) {
+    for (const auto button : {QMessageBox::Cancel, QMessageBox::NoButton, QMessageBox::No}) {
         sim_write_ram(sim(), register_x, 0x42);
         window->action("New HP-41 Session...")->trigger();
         auto* box = window->findChild<QMessageBox*>();
         ASSERT_TRUE(box);
-        box->button(button)->click();
+        button ? box->button(button)->click() : void(box->close());
         QTest::qWait(10);
         run();
-        EXPECT_EQ(x() == 0x42u, button == QMessageBox::Cancel);
+        EXPECT_EQ(x() == 0x42u, button != QMessageBox::No);
     }
 }
 
