@@ -51,12 +51,16 @@ std::vector<int> Bench::codes() const {
 
 std::vector<const char*> Bench::flags() const {
     if (sim->arch == arch_classic) return {"f1", "f2"};
-    // Card readers and printers answer through f2: held there, it says yes to every question. The
-    // card reader has inputs of its own for switches.
-    if (sim_find_chip(*sim, "CRC")) return {"cf1", "cf2", "cf3", "cf4", "f1", "f1-cond-s0"};
-    if (sim_find_chip(*sim, "PICK")) return {"f1", "f1-cond-s0"};
-    if (sim->arch == arch_woodstock) return {"f1", "f1-cond-s0", "f2", "f2-cond-s0"};
-    return {};
+    if (sim->arch != arch_woodstock) return {};
+    // Card readers and printers answer through f2: held there, it says yes to every question. With
+    // a printer f1 is the button that feeds its paper. The card reader has inputs of its own.
+    const bool reader = sim_find_chip(*sim, "CRC"), printer = sim_find_chip(*sim, "PICK");
+    std::vector<const char*> free;
+    if (reader) free = {"cf1", "cf2", "cf3", "cf4"};
+    if (!printer) free.push_back("f1");
+    free.push_back("f1-cond-s0");
+    if (!reader && !printer) free.insert(free.end(), {"f2", "f2-cond-s0"});
+    return free;
 }
 
 void Bench::hold(int code, bool pressed) {

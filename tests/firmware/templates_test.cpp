@@ -5,7 +5,9 @@
 #include <set>
 
 #include "../engine/module_writer.h"
+#include "../engine/registers.h"
 #include "base/keyboards.h"
+#include "base/text.h"
 #include "definition.h"
 #include "engine/calcdef.h"
 #include "engine/memory.h"
@@ -74,6 +76,30 @@ TEST(Templates, open_with_a_dump_and_have_every_key) {
         }
     }
     EXPECT_EQ(count, 36);
+}
+
+// On f2 the card reader and the printer answer, and f1 is the button that feeds the paper.
+TEST(Templates, have_switches_that_readers_and_printers_leave_alone) {
+    for (const char* model : {"19c", "67", "91", "92", "95c", "97"}) {
+        const auto made = make(model, dump("0000:1740\n"));
+        ASSERT_TRUE(made.sim) << made.error;
+        chip& processor = *made.sim->chips.front();
+        chip* printer = sim_find_chip(*made.sim, "PICK");
+        const int flags = sim_find_register(processor, "ext_flag");
+        for (const int number : {1, 2})
+            for (int position = 0; position < 3; ++position) {
+                if (!sim_set_switch(*made.sim, number, position)) continue;
+                SCOPED_TRACE(format_text("%s, switch %d at %d", model, number, position));
+                uint64_t inputs = 0;
+                EXPECT_TRUE(sim_read_register(processor, flags, 0, inputs));
+                EXPECT_FALSE(inputs >> 4 & 1) << "f2";
+                const std::string before = all_registers(processor);
+                if (printer)
+                    for (const uint32_t pressed : {1, 0})
+                        sim_event(*made.sim, *printer, event_paper_key, pressed);
+                EXPECT_EQ(all_registers(processor), before);
+            }
+    }
 }
 
 TEST(Templates, take_a_module_file_with_its_banks) {
