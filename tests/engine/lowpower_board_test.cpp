@@ -65,6 +65,27 @@ TEST_F(Board, WoodstockDisplayAndKeysShareTheirRows) {
     EXPECT_EQ(lp_board_display(*b)[5], 0) << "nobody lights it";
 }
 
+TEST_F(Board, WoodstockDigitsStayWhileTheirRowIsDark) {
+    open();
+    const auto digit = [&](uint64_t dark, int segments, uint64_t lit) {
+        put(sfr::latd, 0);
+        put(sfr::lata, 0x84);
+        wait(dark);
+        EXPECT_EQ(lp_board_display(*b)[0], 0x5B);
+        put(sfr::latd, segments);
+        wait(lit);
+        put(sfr::lata, 0);
+    };
+    put(sfr::lata, 0x84);
+    put(sfr::latd, 0x5B);
+    put(sfr::lata, 0);
+    digit(5, 0x5B, 500);
+    digit(5, 0, 20);
+    EXPECT_EQ(lp_board_display(*b)[0], 0x5B);
+    digit(5, 0, 500);
+    EXPECT_EQ(lp_board_display(*b)[0], 0) << "a place without a digit";
+}
+
 TEST_F(Board, SpiceDisplayLatchesAPositionWhenItIsLeft) {
     open(lp_spice);
     const auto light = [&](int lata, int latd, int late, uint64_t cycles) {

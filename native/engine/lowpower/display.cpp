@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr uint64_t shortest = 29;  // cycles; what is lit no longer is on its way to something else
+
 void select_row(lp_board& b, uint8_t row) {
     if (row == b.scan.row) return;
     b.scan.row = row;
@@ -14,19 +16,24 @@ void woodstock(lp_board& b, uint8_t lata, uint8_t latd) {
     // By the three lower bits of port A, with bit 7 or with bit 6 set.
     constexpr uint8_t rows_7[] = {3, 4, 5, 2, 1, 12, 0, 0}, rows_6[] = {0, 0, 6, 7, 11, 10, 9, 8};
     auto& scan = b.scan;
+    const auto light = [&](uint8_t segments) {
+        if (!scan.row) return;
+        scan.segments[scan.row - 1u] = segments;
+        scan.driven = b.pic.cycle;
+    };
     if (lata != scan.lata) {
+        // What stood there already when the row was selected may have been meant for another one.
+        if (scan.fresh && b.pic.cycle - scan.since > shortest) light(scan.latd);
         scan.lata = lata;
         scan.row = lata & 0x80 ? rows_7[lata & 7] : lata & 0x40 ? rows_6[lata & 7] : 0;
         scan.fresh = scan.row != 0;
-        if (scan.row) scan.segments[scan.row - 1u] = latd;
+        scan.since = b.pic.cycle;
         lp_present_keys(b);
     }
     if (latd == scan.latd) return;
     scan.latd = latd;
-    if (!scan.fresh || !scan.row) return;
+    if (scan.fresh) light(latd);
     scan.fresh = false;
-    scan.segments[scan.row - 1u] = latd;
-    scan.driven = b.pic.cycle;
 }
 
 // The position from 1, or 0. One of two drivers is on, and port D says which of its outputs.
@@ -46,7 +53,6 @@ uint16_t spice_pattern(uint8_t lata, uint8_t latd, uint8_t late) {
 }
 
 void spice(lp_board& b, uint8_t lata, uint8_t latd) {
-    constexpr uint64_t shortest = 29;  // a position lit no longer is on its way to another
     auto& scan = b.scan;
     const uint64_t now = b.pic.cycle;
     const uint8_t slot = spice_slot(lata, latd);
