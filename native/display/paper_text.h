@@ -10,7 +10,8 @@
 #include "engine/sim.h"
 
 // Printers by their characters: 1 the desktop models with a character generator of their own, 2 the
-// HP-10, 3 the printers of the HP-41 and HP-75, 0 a printer whose lines cannot be read, or none.
+// HP-10, 3 the printers of the HP-41, the HP-75 and the low-power board, 0 a printer whose lines
+// cannot be read, or none.
 int qd_paper_text_kind_of(const sim_handle& sim);
 
 struct paper_cell {

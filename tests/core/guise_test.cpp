@@ -65,4 +65,10 @@ TEST_F(Guises, FollowTheModelThatIsPlayed) {
     EXPECT_TRUE(says("CLx"));
 }
 
+// Its printer is across the room, and what the diode says is seen on paper all the same.
+TEST_F(Guises, PrintOnPaperOf24Places) {
+    lp_calc_of(*app->machine.sim)->board.on.infrared_line("1.2 ENTER^              R/S");
+    EXPECT_EQ(qd_paper_characters(*app).text(app->paper.roll), "1.2 ENTER↑\nR/S");
+}
+
 }  // namespace
