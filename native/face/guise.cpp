@@ -79,6 +79,15 @@ int key_above(const qd_face_layout& layout, const qd_layout_item& item) {
     return found;
 }
 
+// An exponent is a text of its own, and goes where the one before it goes.
+bool raised(const std::vector<qd_layout_item>& items, size_t i) {
+    const auto is_text = [&](size_t n) {
+        return items[n].kind == QD_ITEM_TEXT && items[n].align == QD_ALIGN_LEFT;
+    };
+    return i > 0 && is_text(i) && is_text(i - 1) && items[i].text_size < items[i - 1].text_size &&
+           items[i].y < items[i - 1].y && items[i].x > items[i - 1].x;
+}
+
 std::optional<borrowed_art> borrow(const qd_face& face, bool lettered,
                                    const qd_face_layout& shown) {
     auto layout = lay_out(face, shown.xform.scale);
@@ -109,6 +118,11 @@ std::optional<borrowed_art> borrow(const qd_face& face, bool lettered,
     art.beneath.resize(art.place_of.size());
     for (size_t i = 0; lettered && i < art.place_of.size(); ++i) {
         if (art.place_of[i] >= 0 && art.place_of[i] != qd_whole_keyboard) continue;
+        if (raised(art.layout.items, i)) {
+            art.place_of[i] = art.place_of[i - 1];
+            art.beneath[i] = art.beneath[i - 1];
+            continue;
+        }
         const int key = key_above(art.layout, art.layout.items[i]);
         if (key == qd_no_key) continue;
         art.place_of[i] = place_of_key[static_cast<size_t>(key)];

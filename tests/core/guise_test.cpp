@@ -9,19 +9,22 @@
 
 namespace {
 
-class Guises : public testing::Test {
+// The parameter is how the folders of calculators are called behind the model.
+class Guises : public testing::TestWithParam<const char*> {
 protected:
     void SetUp() override {
         const Family& board = families().back();
-        mini.add("27-adaptive", "27", MiniCalculator::skin("27"));
-        mini.write("27-adaptive/27.qcf", board.definition);
-        mini.write("27-adaptive/lp-woodstock.bin", std::string(65536, '\0'));
-        mini.write("27-adaptive/lp-woodstock-flash.bin", std::string(5000, '\x12'));
+        const std::string own = folder("27");
+        mini.add(own, "27", MiniCalculator::skin("27"));
+        mini.write(own + "/27.qcf", board.definition);
+        mini.write(own + "/lp-woodstock.bin", std::string(65536, '\0'));
+        mini.write(own + "/lp-woodstock-flash.bin", std::string(5000, '\x12'));
         std::string error;
-        app = qd_open(mini.root + "27-adaptive/27.kml", error);
+        app = qd_open(mini.root + own + "/27.kml", error);
         ASSERT_TRUE(app) << error;
     }
     void TearDown() override { qd_lp_set_guise(true); }
+    static std::string folder(const std::string& model) { return model + GetParam(); }
     // As the firmware notes it, once interrupts are allowed.
     void play(int model) {
         auto& memory = lp_calc_of(*app->machine.sim)->board.pic.mem;
@@ -38,7 +41,7 @@ protected:
     std::unique_ptr<qdq_app> app;
 };
 
-TEST_F(Guises, FollowTheModelThatIsPlayed) {
+TEST_P(Guises, FollowTheModelThatIsPlayed) {
     constexpr int hp27 = 3, hp25 = 2;
     play(hp27);
     EXPECT_FALSE(qd_lp_guise_update(*app)) << "its own model";
@@ -50,8 +53,8 @@ TEST_F(Guises, FollowTheModelThatIsPlayed) {
 
     std::string other = MiniCalculator::face;
     other.replace(other.find("CLx"), 3, "R/S");
-    mini.add("25-adaptive", "25", MiniCalculator::skin("25"));
-    mini.write("25-adaptive/25.face", other);
+    mini.add(folder("25"), "25", MiniCalculator::skin("25"));
+    mini.write(folder("25") + "/25.face", other);
     EXPECT_FALSE(qd_lp_guise_update(*app));
     qd_lp_guise_retry(*app);
     EXPECT_TRUE(qd_lp_guise_update(*app));
@@ -66,9 +69,11 @@ TEST_F(Guises, FollowTheModelThatIsPlayed) {
 }
 
 // Its printer is across the room, and what the diode says is seen on paper all the same.
-TEST_F(Guises, PrintOnPaperOf24Places) {
+TEST_P(Guises, PrintOnPaperOf24Places) {
     lp_calc_of(*app->machine.sim)->board.on.infrared_line("1.2 ENTER^              R/S");
     EXPECT_EQ(qd_paper_characters(*app).text(app->paper.roll), "1.2 ENTER↑\nR/S");
 }
+
+INSTANTIATE_TEST_SUITE_P(Folders, Guises, testing::Values("", "-adaptive"));
 
 }  // namespace
