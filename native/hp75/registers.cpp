@@ -9,20 +9,19 @@ namespace {
 template <class Field>
 constexpr reg_detail row(const char* name, int width, int count, int radix, uint64_t highest,
                          Field) {
-    return {
-        name,
-        width,
-        count,
-        radix,
-        [](const void* data, int n) {
-            auto& m = *const_cast<hp75_machine*>(static_cast<const hp75_machine*>(data));
-            return static_cast<uint64_t>(static_cast<uint32_t>(Field{}(m, static_cast<size_t>(n))));
-        },
-        [](void* data, int n, uint64_t value) {
-            auto& place = Field{}(*static_cast<hp75_machine*>(data), static_cast<size_t>(n));
-            place = static_cast<std::remove_reference_t<decltype(place)>>(value);
-        },
-        highest};
+    return {name,
+            width,
+            count,
+            radix,
+            [](const void* data, int n) {
+                auto& m = *const_cast<hp75_machine*>(static_cast<const hp75_machine*>(data));
+                return static_cast<uint64_t>(Field{}(m, static_cast<size_t>(n)));
+            },
+            [](void* data, int n, uint64_t value) {
+                auto& place = Field{}(*static_cast<hp75_machine*>(data), static_cast<size_t>(n));
+                place = static_cast<std::remove_reference_t<decltype(place)>>(value);
+            },
+            highest};
 }
 
 template <class Field>
@@ -88,6 +87,19 @@ uint8_t& hpil_register(hp75_machine& m, size_t n) {
 
 using m = hp75_machine;
 
+// The names of the modules' files, byte by byte. States of the first versions have the bytes of
+// letters like Ü as negative numbers of 32 bits.
+constexpr reg_detail port_files() {
+    reg_detail names = row(
+        "port_files", 8, 780, 16, 255, [](m & x, size_t n) -> auto& {
+            return reinterpret_cast<uint8_t&>(x.port_files[n / 260][n % 260]);
+        });
+    names.valid = [](const void*, uint64_t value) {
+        return value <= 0xFF || (value >= 0xFFFF'FF80 && value <= 0xFFFF'FFFF);
+    };
+    return names;
+}
+
 constexpr reg_detail rows[] = {
     row(
         "r", 8, 72, 16, 255, [](m& x, size_t n) -> auto& { return x.cpu.r[n]; }),
@@ -126,9 +138,7 @@ constexpr reg_detail rows[] = {
         "light_sleep", 1, 2, [](m& x, size_t) -> auto& { return x.light_sleep; }),
     row(
         "ram_module", 1, 2, [](m& x, size_t) -> auto& { return x.memory.ram_module; }),
-    row(
-        "port_files", 8, 780, 16, 255,
-        [](m& x, size_t n) -> auto& { return x.port_files[n / 260][n % 260]; }),
+    port_files(),
     row(
         "diagnostic_timer", 32, 4, 16, 0xFFFF'FFFF,
         [](m& x, size_t n) -> auto& { return x.diagnostic.timer[n]; }),

@@ -5,6 +5,7 @@
 #include "hp75/keyboard.h"
 #include "hp75/memory.h"
 #include "hp75/pod.h"
+#include "hp75/ports.h"
 #include "hp75/snapshot.h"
 #include "hp75_machine.h"
 
@@ -57,6 +58,16 @@ TEST_F(Hp75State, HoldsWhatIsBesideTheMemory) {
     ASSERT_TRUE(machine().video);
     EXPECT_EQ(machine().video->terminal.at(0, 0), '!');
     EXPECT_EQ(machine().hpil.devices.size(), 1u);
+}
+
+// The first versions wrote the letters beyond ASCII with a sign.
+TEST_F(Hp75State, TakesOldNamesOfModules) {
+    const chip& processor = *sim->chips.front();
+    const int names = sim_find_register(processor, "port_files");
+    for (const uint64_t byte : {0xFFFF'FFC3u, 0xFFFF'FF9Cu})
+        EXPECT_TRUE(sim_write_register(*sim->chips.front(), names, byte & 1 ? 0 : 1, byte));
+    EXPECT_EQ(hp75_port_file(machine(), 1), "Ü");
+    EXPECT_FALSE(qd_register_value_valid(processor, "port_files", 0x1C3));
 }
 
 TEST_F(Hp75State, RefusesValuesThatNoMachineHas) {
