@@ -149,6 +149,7 @@ bool hp75_terminal::make_room(int& at, int& last, int& landing) {
         --at;
         --last;
         --landing;
+        now.top = std::min(now.top, landing);
     }
     const int below = now.top + now.rows;
     if (landing > now.top &&
