@@ -92,6 +92,17 @@ void hp75_key(hp75_machine& m, int code) {
         m.keyboard.queue.push_back({.code = static_cast<uint8_t>(code)});
 }
 
+void hp75_take_back(hp75_machine& m, int code) {
+    auto& queue = m.keyboard.queue;
+    if (!queue.empty()) {
+        if (!queue.back().physical && queue.back().code == code) queue.pop_back();
+        return;
+    }
+    const uint8_t full = *hp75_peek(m, has_character);
+    if ((full & 1) && hp75_peek(m, character) == code)
+        hp75_poke(m, has_character, static_cast<uint8_t>(full & ~1));
+}
+
 void hp75_phys_key(hp75_machine& m, int number, bool shift, bool control) {
     if (number >= 0 && number < physical_keys && m.keyboard.queue.size() < longest_queue)
         m.keyboard.queue.push_back({static_cast<uint8_t>(number), true, shift, control});

@@ -4,6 +4,7 @@
 #include "core/input.h"
 #include "hp75/capricorn.h"
 #include "hp75/host_keys.h"
+#include "hp75/keyboard.h"
 
 namespace {
 
@@ -45,6 +46,7 @@ std::string hp75_turn_off(qdq_app& app) {
     run_until(app, patience, [&] { return waits(m); });
     capricorn_type(*app.machine.sim, off_key);
     if (run_until(app, patience, [&] { return m.deep_sleep; })) return {};
+    hp75_take_back(*capricorn_machine(*app.machine.sim), off_key);  // or it goes off later
     return "The HP-75 did not turn off. Stop what it is doing (ATTN) and try again.";
 }
 

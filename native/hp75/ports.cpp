@@ -139,7 +139,9 @@ std::string hp75_change_port(hp75_machine& m, int port, const std::string& file)
 std::string hp75_change_ram_module(hp75_machine& m, bool present) {
     if (!m.memory.rom_loaded) return "The HP-75 has no ROMs.";
     if (!m.deep_sleep) return must_be_off;
-    if (present != m.memory.ram_module) hp75_set_ram_module(m, present);
+    if (present == m.memory.ram_module) return {};
+    hp75_set_ram_module(m, present);
+    if (!present) hp75_start(m);  // what is left of its files leads into the module
     return {};
 }
 

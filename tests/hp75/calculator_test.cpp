@@ -23,6 +23,7 @@
 #include "hp75/memory.h"
 #include "hp75/modules.h"
 #include "hp75/plug_in.h"
+#include "hp75/power.h"
 #include "hp75/screen_view.h"
 
 namespace {
@@ -239,6 +240,27 @@ TEST_F(Hp75Calculator, ChangesItsModulesWhilePaused) {
     EXPECT_EQ(shown(), "A");
     EXPECT_EQ(qd_hp75_port_label(*app, 1), "Empty");
     EXPECT_EQ(qd_hp75_port_change(*app, 1, "NONE.BIN"), "The module file cannot be read.");
+    EXPECT_EQ(qd_hp75_ram_change(*app, false), "");
+    EXPECT_EQ(shown(), "") << "its memory went with a part of it";
+}
+
+// The key that was to turn it off is pressed in vain, and does nothing later either.
+TEST_F(Hp75Calculator, StaysOnWhenAProgramKeepsItFromAChange) {
+    constexpr uint16_t program = 0x9000;
+    hp75_machine& m = *capricorn_machine(*app->machine.sim);
+    for (const bool takes_keys : {false, true}) {
+        hp75_poke(m, program, 0xF0);  // a jump to itself
+        hp75_poke(m, program + 1, 0xFE);
+        m.cpu.set_pc(program);
+        m.light_sleep = false;
+        m.interrupts = takes_keys;
+        m.clock.comparator_status = 0;
+        EXPECT_EQ(qd_hp75_ram_change(*app, true),
+                  "The HP-75 did not turn off. Stop what it is doing (ATTN) and try again.");
+        hp75_wake(m);  // the program ends
+        run(0.2);
+        EXPECT_FALSE(capricorn_is_off(*app->machine.sim)) << takes_keys;
+    }
 }
 
 // Two files of one name: both can be plugged in, and a saved state finds each again.
@@ -248,15 +270,15 @@ TEST_F(Hp75Calculator, KeepsModulesFromElsewhere) {
     for (const char byte : {'a', 'b'}) {
         const fs::path folder = elsewhere / std::string(1, byte);
         fs::create_directories(folder);
-        std::ofstream(folder / "GAME.BIN") << std::string(8192, byte);
+        std::ofstream(folder / "Übung.bin") << std::string(8192, byte);
     }
     std::ofstream(elsewhere / "ODD.BIN") << std::string(20000, 'x');
     EXPECT_EQ(qd_hp75_port_change(*app, 1, elsewhere / "ODD.BIN"),
               "An HP-75 ROM module is 8, 16, 24 or 32 KB; this file is 20000 bytes.");
     EXPECT_FALSE(fs::exists(settings().user_modules)) << "nothing is kept of what is no module";
-    EXPECT_EQ(qd_hp75_port_change(*app, 1, elsewhere / "a" / "GAME.BIN"), "");
-    EXPECT_EQ(qd_hp75_port_change(*app, 2, elsewhere / "b" / "GAME.BIN"), "");
-    EXPECT_EQ(qd_hp75_port_label(*app, 2), "GAME-2.BIN");
+    EXPECT_EQ(qd_hp75_port_change(*app, 1, elsewhere / "a" / "Übung.bin"), "");
+    EXPECT_EQ(qd_hp75_port_change(*app, 2, elsewhere / "b" / "Übung.bin"), "");
+    EXPECT_EQ(qd_hp75_port_label(*app, 2), "Übung-2.bin");
     const std::string state = elsewhere / "hp75.qsv";
     ASSERT_TRUE(qd_state_save(*app, state));
     open("75c.kml");
