@@ -72,13 +72,17 @@ uint8_t hpil_interface::read(int number) {
     }
 }
 
+uint16_t hpil_interface::pass(uint16_t frame) const {
+    for (const auto& device : devices) frame = device(frame);
+    return frame;
+}
+
 void hpil_interface::send(uint16_t frame) {
     constexpr uint64_t at_once_us = 8000;  // for data that others exchange over a loop outside
     const uint64_t start = outside ? get_elapsed_time_us() : 0;
     while (true) {
         if (report) report(false, frame);
-        uint16_t back = frame;
-        for (const auto& device : devices) back = device(back);
+        uint16_t back = pass(frame);
         il_flags &= ~(frame_available | not_as_sent | output_free);
         if (outside) {
             awaited = frame;

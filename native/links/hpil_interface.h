@@ -41,7 +41,8 @@ struct hpil_interface {
     // Nothing is on its way, and the processor has read what came.
     bool idle() const { return !awaited && (il_flags & 0x07) == 0x01; }
     void send(uint16_t frame);
-    void come_back(uint16_t frame);  // from outside; ignored unless one is awaited
+    uint16_t pass(uint16_t frame) const;  // through the devices, as any frame on the loop goes
+    void come_back(uint16_t frame);       // from outside; ignored unless one is awaited
     // Whoever has a loop outside calls this now and then, for data that others exchange would hold
     // the program up if it went round and round at once.
     void go_on();

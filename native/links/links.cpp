@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "base/clock.h"
 #include "core/app.h"
 #include "core/sockets.h"
 #include "engine/lowpower/lowpower.h"
@@ -24,7 +25,8 @@ struct Links {
     std::unique_ptr<LoopTransport> loop;
     link_kind loop_kind = link_kind::hpil_tcp;
     unsigned incoming_port = 0;
-    double frame_out = 0;  // for how long a frame has been away
+    int away = 0;          // frames of this machine that others have
+    double frame_out = 0;  // for how long the last one has been away
 
     std::unique_ptr<ByteTransport> infrared, printer;
     link_kind printer_kind = link_kind::printer_udp;
@@ -39,14 +41,31 @@ bool is_loop(link_kind kind) { return kind == link_kind::hpil_tcp || kind == lin
 
 // --- Attaching to the calculator's chips, which a new machine has anew
 
-hpil_outside exchange(Links& links, uint16_t frame) {
+// A frame of this machine that has come back. Those of other machines go on round the loop, one
+// right after the other. A PIL-Box brings none.
+std::optional<uint16_t> take_back(Links& links, const hpil_interface& chip, int patience_ms) {
+    constexpr uint64_t at_once_us = 8000;
+    constexpr int next_ms = 2;
+    const uint64_t start = get_elapsed_time_us();
+    auto frame = links.loop->receive(patience_ms);
+    while (frame && !links.away && links.loop_kind == link_kind::hpil_tcp) {
+        links.loop->send(chip.pass(*frame));
+        if (get_elapsed_time_us() - start > at_once_us) return std::nullopt;
+        frame = links.loop->receive(next_ms);
+    }
+    if (frame && links.away) --links.away;
+    return frame;
+}
+
+hpil_outside exchange(Links& links, const hpil_interface& chip, uint16_t frame) {
     constexpr int patience_ms = 5, most_late = 1000;
-    for (int n = 0; n < most_late && links.loop->receive(0); ++n) {
+    for (int n = 0; n < most_late && take_back(links, chip, 0); ++n) {
         // Too late for the frame that it belongs to.
     }
     links.frame_out = 0;
     if (!links.loop->send(frame)) return {};
-    return {true, links.loop->receive(patience_ms)};
+    ++links.away;
+    return {true, take_back(links, chip, patience_ms)};
 }
 
 void attach_loop(qdq_app& app) {
@@ -54,7 +73,7 @@ void attach_loop(qdq_app& app) {
     if (!chip) return;
     Links& links = links_of(app);
     if (links.loop)
-        chip->outside = [&links](uint16_t frame) { return exchange(links, frame); };
+        chip->outside = [&links, chip](uint16_t frame) { return exchange(links, *chip, frame); };
     else
         chip->outside = nullptr;
     // A frame that was on its way comes back as it was.
@@ -97,9 +116,10 @@ void tick(qdq_app& app, double seconds) {
     Links& links = links_of(app);
     if (!chip || !links.loop) return;
     chip->go_on();
+    const auto back = take_back(links, *chip, 0);
     if (chip->awaited) {
         links.frame_out += seconds;
-        if (const auto back = links.loop->receive(0))
+        if (back)
             chip->come_back(*back);
         else if (links.frame_out > longest_way)
             chip->come_back(*chip->awaited);
@@ -126,14 +146,13 @@ std::string open_loop(qdq_app& app, link_kind kind, const std::string& address, 
     if (!tcp && (address.empty() || !is_pil_box_speed(port)))
         return "Enter a serial device and a supported baud rate.";
     links.loop.reset();
-    links.loop_kind = kind;
     if (!tcp) {
-        links.loop = open_pil_box(address, port);
-    } else if (auto opened = open_tcp_loop(address, port, incoming)) {
-        links.loop = std::move(opened->transport);
-        links.incoming_port = opened->incoming_port;
+        qd_link_join(app, kind, open_pil_box(address, port));
+    } else {
+        auto opened = open_tcp_loop(address, port, incoming).value_or(TcpLoop());
+        links.incoming_port = opened.incoming_port;
+        qd_link_join(app, kind, std::move(opened.transport));
     }
-    attach_loop(app);
     if (links.loop) return {};
     return tcp ? "Cannot connect. Check the IPv4 address, peer, and incoming port availability."
                : "Cannot open serial device. Check its name, baud rate and availability.";
@@ -181,6 +200,14 @@ std::string qd_link_connect(qdq_app& app, link_kind kind, const std::string& add
                                                  : "Load the 82143A printer module first.";
     return is_loop(kind) ? open_loop(app, kind, address, port, incoming)
                          : open_printer(app, kind, address, port);
+}
+
+void qd_link_join(qdq_app& app, link_kind kind, std::unique_ptr<LoopTransport> loop) {
+    Links& links = links_of(app);
+    links.loop = std::move(loop);
+    links.loop_kind = kind;
+    links.away = 0;
+    attach_loop(app);
 }
 
 void qd_link_disconnect(qdq_app& app, link_kind kind) {

@@ -1,10 +1,12 @@
 // The open calculator's links to other machines: its HP-IL loop, and what its printers send.
 #pragma once
 
+#include <memory>
 #include <string>
 
 #include "engine/chip.h"
 #include "links/hpil_interface.h"
+#include "links/transport.h"
 
 struct qdq_app;
 
@@ -19,6 +21,8 @@ bool qd_link_ready(const qdq_app&, link_kind);  // the calculator has what it co
 // may be a speed; `incoming` is for TCP. Returns why it failed, in words for the user, or nothing.
 std::string qd_link_connect(qdq_app&, link_kind, const std::string& address, unsigned port,
                             unsigned incoming);
+// The same with a loop that is open already.
+void qd_link_join(qdq_app&, link_kind, std::unique_ptr<LoopTransport>);
 void qd_link_disconnect(qdq_app&, link_kind);
 std::string qd_link_status(const qdq_app&, link_kind);
 

@@ -68,13 +68,15 @@ FileHandle listen_for(const sockaddr_in& peer, unsigned port, unsigned& chosen) 
     return listener;
 }
 
-// A frame is two bytes, the high one first.
+// A frame is two bytes, the high one first. Who calls is called back, also if he was not there yet
+// when the link was opened, or has hung up since.
 class TcpTransport : public LoopTransport {
 public:
     TcpTransport(FileHandle to, FileHandle listener, const sockaddr_in& peer)
-        : out_(std::move(to)), listener_(std::move(listener)), peer_(peer) {}
+        : out_(std::move(to)), listener_(std::move(listener)), peer_(peer), met_(out_) {}
 
     bool send(uint16_t frame) override {
+        take_call(0);
         if (!has_peer()) return false;
         const uint8_t bytes[] = {static_cast<uint8_t>(frame >> 8), static_cast<uint8_t>(frame)};
         if (::send(out_.number(), bytes, sizeof bytes, MSG_NOSIGNAL) == sizeof bytes) return true;
@@ -83,17 +85,10 @@ public:
     }
 
     std::optional<uint16_t> receive(int milliseconds) override {
-        if (!in_) {
-            if (!listener_.ready(POLLIN, milliseconds)) return std::nullopt;
-            take_call();
-        }
+        take_call(milliseconds);
         while (have_ < bytes_.size() && in_.ready(POLLIN, milliseconds)) {
             const ssize_t count = ::recv(in_.number(), &bytes_[have_], bytes_.size() - have_, 0);
-            if (count <= 0) {  // the peer has hung up, and may call again
-                in_ = FileHandle();
-                have_ = 0;
-                return std::nullopt;
-            }
+            if (count <= 0) return std::nullopt;  // the peer has hung up, and may call again
             have_ += static_cast<size_t>(count);
         }
         if (have_ < bytes_.size()) return std::nullopt;
@@ -101,27 +96,39 @@ public:
         return static_cast<uint16_t>(bytes_[0] << 8 | bytes_[1]);
     }
 
-    std::string status() const override {
-        if (!has_peer()) return "The peer has closed the connection.";
+    std::string status() override {
+        take_call(0);
+        if (!has_peer())
+            return met_ ? "The peer has closed the connection."
+                        : "Waiting for the peer, which does not answer yet.";
         return in_ ? "Connected." : "Connected; the peer has not called back yet.";
     }
 
 private:
-    // Who has hung up is no part of the loop any more, and nothing is sent to wait for.
-    bool has_peer() const {
+    static bool is_up(const FileHandle& line) {
         uint8_t byte;
-        return out_ && !(out_.ready(POLLIN, 0) && ::recv(out_.number(), &byte, 1, MSG_PEEK) <= 0);
+        return line && !(line.ready(POLLIN, 0) && ::recv(line.number(), &byte, 1, MSG_PEEK) <= 0);
     }
-    void take_call() {
+    // Who has hung up is no part of the loop any more, and nothing is sent to wait for.
+    bool has_peer() const { return is_up(out_); }
+    void take_call(int milliseconds) {
+        if (is_up(in_)) return;
+        in_ = FileHandle();
+        have_ = 0;
+        if (!listener_.ready(POLLIN, milliseconds)) return;
         sockaddr_in caller{};
         socklen_t size = sizeof caller;
         FileHandle call(::accept4(listener_.number(), reinterpret_cast<sockaddr*>(&caller), &size,
                                   SOCK_NONBLOCK | SOCK_CLOEXEC));
-        if (call && caller.sin_addr.s_addr == peer_.sin_addr.s_addr) in_ = std::move(call);
+        if (!call || caller.sin_addr.s_addr != peer_.sin_addr.s_addr) return;
+        in_ = std::move(call);
+        if (!has_peer()) out_ = connect_to(peer_);
+        if (out_) met_ = true;
     }
 
     FileHandle out_, listener_, in_;
     sockaddr_in peer_;
+    bool met_;
     std::array<uint8_t, 2> bytes_{};
     size_t have_ = 0;
 };
@@ -153,9 +160,7 @@ std::optional<TcpLoop> open_tcp_loop(const std::string& address, unsigned outgoi
     TcpLoop loop;
     FileHandle listener = listen_for(*peer, incoming_port, loop.incoming_port);
     if (!listener) return std::nullopt;
-    FileHandle out = connect_to(*peer);
-    if (!out) return std::nullopt;
-    loop.transport = std::make_unique<TcpTransport>(std::move(out), std::move(listener), *peer);
+    loop.transport = std::make_unique<TcpTransport>(connect_to(*peer), std::move(listener), *peer);
     return loop;
 }
 

@@ -6,8 +6,8 @@
 
 #include "links/transport.h"
 
-// Frames leave by a connection to the peer, and come back by one that the peer makes. None when
-// there is no peer, or the port for its calls is taken; 0: any port.
+// Frames leave by a connection to the peer, and come back by one that the peer makes. Each may be
+// there first. None when the port for its calls is taken; 0: any port.
 struct TcpLoop {
     std::unique_ptr<LoopTransport> transport;
     unsigned incoming_port = 0;

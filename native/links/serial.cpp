@@ -105,7 +105,7 @@ public:
         return std::nullopt;
     }
 
-    std::string status() const override {
+    std::string status() override {
         return works_ && !line_->is_unplugged() ? "The PIL-Box is connected."
                                                 : "The PIL-Box does not answer any more.";
     }

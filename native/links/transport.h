@@ -13,7 +13,7 @@ public:
     virtual bool send(uint16_t frame) = 0;
     // A frame that has come back, waiting for it a few milliseconds if asked to.
     virtual std::optional<uint16_t> receive(int milliseconds) = 0;
-    virtual std::string status() const = 0;
+    virtual std::string status() = 0;
 };
 
 // A printer's bytes, one after the other. Nobody answers.

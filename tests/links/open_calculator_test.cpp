@@ -1,6 +1,8 @@
 // The links of an open HP-41, as its user makes them.
 #include <gtest/gtest.h>
 
+#include <deque>
+
 #include "../core/mini_calculator.h"
 #include "../models.h"
 #include "core/app.h"
@@ -11,9 +13,31 @@
 
 namespace {
 
+// The other machines of a loop. They add one to each frame, at once or when the test lets them.
+struct OtherMachines : LoopTransport {
+    bool at_once = true;
+    std::deque<uint16_t> seen, back;
+
+    void answer() {
+        for (; !seen.empty(); seen.pop_front())
+            back.push_back(static_cast<uint16_t>(seen.front() + 1));
+    }
+    bool send(uint16_t frame) override {
+        seen.push_back(frame);
+        if (at_once) answer();
+        return true;
+    }
+    std::optional<uint16_t> receive(int) override {
+        if (back.empty()) return std::nullopt;
+        const uint16_t frame = back.front();
+        back.pop_front();
+        return frame;
+    }
+    std::string status() override { return "Played."; }
+};
+
 struct OpenLinks : testing::Test {
     MiniCalculator mini;
-    TcpPeer peer;
     std::unique_ptr<qdq_app> app;
 
     void SetUp() override {
@@ -28,39 +52,36 @@ struct OpenLinks : testing::Test {
     void open(const std::string& chips) {
         mini.write("mini/mini.kml", MiniCalculator::skin("41cx"));
         mini.write("mini/mini.qcf", model_definition("41cx", chips, {0x060}));
+        app = another();
+    }
+    std::unique_ptr<qdq_app> another() const {
         std::string error;
-        app = qd_open(mini.path(), error);
-        ASSERT_TRUE(app) << error;
+        auto opened = qd_open(mini.path(), error);
+        EXPECT_TRUE(opened) << error;
+        return opened;
+    }
+    OtherMachines& join() {
+        auto loop = std::make_unique<OtherMachines>();
+        OtherMachines& others = *loop;
+        qd_link_join(*app, link_kind::hpil_tcp, std::move(loop));
+        return others;
     }
     hpil_interface& chip() { return *qd_hpil_interface(*app); }
-    void connect() {
-        ASSERT_EQ(qd_link_connect(*app, link_kind::hpil_tcp, "127.0.0.1", peer.port, 0), "");
-        const std::string status = qd_link_status(*app, link_kind::hpil_tcp);
-        unsigned port = 0;
-        ASSERT_EQ(std::sscanf(status.c_str(), "Incoming port %u.", &port), 1) << status;
-        peer.begin(port);
-    }
     bool is_out() { return chip().awaited.has_value(); }
 };
 
 TEST_F(OpenLinks, BringFramesBackAtOnceLateOrUnchanged) {
-    connect();
-    for (int n = 0; n < 200 && chip().data_in != 0x82; ++n) {  // until the peer has called back
-        chip().send(0x581);
-        qd_tick(*app, 0.01);
-    }
-    ASSERT_EQ(chip().read(2), 0x82);
+    OtherMachines& others = join();
     chip().send(0x583);
     EXPECT_EQ(chip().read(2), 0x84) << "within the call";
 
-    peer.delay_ms = 30;
+    others.at_once = false;
     chip().send(0x585);
     EXPECT_TRUE(is_out());
-    std::this_thread::sleep_for(std::chrono::milliseconds(60));
+    others.answer();
     qd_tick(*app, 0.01);
     EXPECT_EQ(chip().read(2), 0x86);
 
-    peer.silent = true;
     chip().send(0x587);
     for (int n = 0; n < 19; ++n) qd_tick(*app, 0.1);
     EXPECT_TRUE(is_out());
@@ -68,7 +89,13 @@ TEST_F(OpenLinks, BringFramesBackAtOnceLateOrUnchanged) {
     EXPECT_FALSE(is_out());
     EXPECT_TRUE(chip().idle()) << "as if nobody had seen it";
 
+    others.answer();
+    others.at_once = true;
     chip().send(0x589);
+    EXPECT_EQ(chip().read(2), 0x8A) << "and not the one that came too late";
+
+    others.at_once = false;
+    chip().send(0x58B);
     EXPECT_TRUE(is_out());
     qd_link_disconnect(*app, link_kind::hpil_tcp);
     EXPECT_FALSE(is_out());
@@ -77,7 +104,7 @@ TEST_F(OpenLinks, BringFramesBackAtOnceLateOrUnchanged) {
 
 // Asking the loop for requests must not cost the byte that the processor has yet to read.
 TEST_F(OpenLinks, AskForServiceOnlyBetweenFrames) {
-    connect();
+    join();
     int idys = 0;
     chip().devices.push_back([&](uint16_t frame) {
         idys += frame == 0x600;
@@ -86,12 +113,33 @@ TEST_F(OpenLinks, AskForServiceOnlyBetweenFrames) {
     qd_set_auto_idy(*app, true);
     chip().write(0, 0x90);  // a listener
     chip().send(0x560);
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
     for (int n = 0; n < 5; ++n) qd_tick(*app, 0.11);
     EXPECT_EQ(idys, 0);
     EXPECT_EQ(chip().read(2), 0x42);
     for (int n = 0; n < 5; ++n) qd_tick(*app, 0.11);
     EXPECT_GT(idys, 0);
+}
+
+TEST_F(OpenLinks, JoinTwoCalculators) {
+    const unsigned here = free_port(), there = free_port();
+    const auto other = another();
+    const auto connect = [](qdq_app& one, unsigned out, unsigned in) {
+        return qd_link_connect(one, link_kind::hpil_tcp, "127.0.0.1", out, in);
+    };
+    EXPECT_EQ(connect(*app, there, here), "");
+    EXPECT_EQ(qd_link_status(*app, link_kind::hpil_tcp),
+              "Incoming port " + std::to_string(here) +
+                  ". Waiting for the peer, which does not answer yet.");
+    EXPECT_EQ(connect(*other, here, there), "");
+    for (const qdq_app* one : {app.get(), other.get()})
+        EXPECT_TRUE(qd_link_status(*one, link_kind::hpil_tcp).ends_with(" Connected."));
+
+    qd_hpil_interface(*other)->devices.push_back(
+        [](uint16_t frame) { return frame == 0x581 ? uint16_t{0x582} : frame; });
+    chip().send(0x581);
+    for (int n = 0; n < 1000 && is_out(); ++n)
+        for (qdq_app* one : {other.get(), app.get()}) qd_tick(*one, 0);
+    EXPECT_EQ(chip().read(2), 0x82) << "a device of the other calculator";
 }
 
 TEST_F(OpenLinks, SayWhatIsMissing) {

@@ -33,12 +33,16 @@ inline FileHandle bound(int type, unsigned& port) {
     return socket;
 }
 
+inline unsigned free_port() {
+    unsigned port = 0;
+    bound(SOCK_STREAM, port);
+    return port;
+}
+
 // Over TCP: takes a call, calls back, and returns every frame plus one.
 class TcpPeer {
 public:
     unsigned port = 0;
-    std::atomic<int> delay_ms = 0;
-    std::atomic<bool> silent = false;
 
     TcpPeer() : listener(bound(SOCK_STREAM, port)) { ::listen(listener.number(), 1); }
     // Ends when the program has hung up.
@@ -57,9 +61,8 @@ private:
         ::connect(out.number(), reinterpret_cast<const sockaddr*>(&to), sizeof to);
         uint8_t bytes[2];
         while (::recv(in.number(), bytes, 2, MSG_WAITALL) == 2) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(delay_ms));
             ++bytes[1];
-            if (!silent) ::send(out.number(), bytes, 2, MSG_NOSIGNAL);
+            ::send(out.number(), bytes, 2, MSG_NOSIGNAL);
         }
     }
 

@@ -31,11 +31,27 @@ TEST(Links, NoticeThatThePeerHasLeft) {
     EXPECT_EQ(loop->transport->status(), "The peer has closed the connection.");
 }
 
-TEST(Links, AreNotOpenedWithoutAPeer) {
-    unsigned port = 0;
-    { const FileHandle closed = bound(SOCK_STREAM, port); }
-    EXPECT_FALSE(open_tcp_loop("127.0.0.1", port, 0));
-    EXPECT_FALSE(open_tcp_loop("localhost", port, 0));
+TEST(Links, WaitForThePeerAlsoAgain) {
+    const unsigned here = free_port(), there = free_port();
+    const auto loop = open_tcp_loop("127.0.0.1", there, here);
+    ASSERT_TRUE(loop);
+    EXPECT_FALSE(open_tcp_loop("127.0.0.1", there, here)) << "its port is taken";
+    EXPECT_FALSE(loop->transport->send(0x600));
+    for (const uint16_t frame : {0x581, 0x582}) {
+        EXPECT_NE(loop->transport->status(), "Connected.");
+        const auto peer = open_tcp_loop("127.0.0.1", here, there);
+        ASSERT_TRUE(peer);
+        EXPECT_EQ(loop->transport->status(), "Connected.");
+        EXPECT_EQ(peer->transport->status(), "Connected.");
+        EXPECT_TRUE(loop->transport->send(frame));
+        EXPECT_EQ(peer->transport->receive(1000), frame);
+        EXPECT_TRUE(peer->transport->send(frame));
+        EXPECT_EQ(loop->transport->receive(1000), frame);
+    }
+}
+
+TEST(Links, AreNotOpenedToNowhere) {
+    EXPECT_FALSE(open_tcp_loop("localhost", free_port(), 0));
     EXPECT_FALSE(open_udp("printer", 5025));
     EXPECT_FALSE(open_serial_printer("/dev/null", 9600));
     EXPECT_FALSE(open_pil_box("/tmp", 115200));

@@ -117,7 +117,7 @@ TEST_F(Hp75Windows, ConnectTheLoopToNumbersOnly) {
     } cases[] = {
         {"127.0.0.1", "", "0", range},      {"127.0.0.1", "-1", "0", range},
         {"127.0.0.1", "65536", "0", range}, {"127.0.0.1", "1", "60000x", range},
-        {"127.0.0.1", " 1 ", "0", nobody},  {"a friend", "60001", "0", nobody},
+        {"127.0.0.1", " 1 ", "0", ""},      {"a friend", "60001", "0", nobody},
     };
     for (const auto& c : cases) {
         fields[0]->setText(c.address);
