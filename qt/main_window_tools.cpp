@@ -90,8 +90,8 @@ bool MainWindow::offers(const QString& entry) const {
 
 void MainWindow::calculatorChanged() {
     face->refresh();
-    if (qdq_paused(app()) != pauseEntry->isChecked()) showPause();
     refreshEnabled();
+    applyTitle();   // the debugger may have stopped it
     updateTools();  // some entries depend on what the calculator holds
     refreshToolWindows();
     wake();

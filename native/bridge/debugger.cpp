@@ -128,15 +128,14 @@ qdq_debug_events qdq_debug_events_now(qdq_app* app) {
     return {now.events_offered, now.events_on, now.profiling};
 }
 
-int qdq_bp_count(const qdq_app* app) {
-    return app ? static_cast<int>(sim_of(app)->debug.breakpoints.size()) : 0;
-}
-
-std::optional<qdq_breakpoint> qdq_bp_get(qdq_app* app, int index) {
-    auto text = app ? qd_breakpoint_format(*sim_of(app), index) : std::nullopt;
-    if (!text) return std::nullopt;
-    return qdq_breakpoint{std::move(*text),
-                          sim_of(app)->debug.breakpoints[static_cast<size_t>(index)].enabled};
+std::vector<qdq_breakpoint> qdq_breakpoints(qdq_app* app) {
+    std::vector<qdq_breakpoint> all;
+    if (!app) return all;
+    for (const breakpoint& one : sim_of(app)->debug.breakpoints)
+        all.push_back({one.bank, one.address,
+                       *qd_breakpoint_format(*sim_of(app), static_cast<int>(all.size())),
+                       one.enabled});
+    return all;
 }
 
 bool qdq_bp_set(qdq_app* app, const std::string& text) {
@@ -147,17 +146,16 @@ bool qdq_bp_clear(qdq_app* app, const std::string& text) {
     return app && qd_breakpoint_clear(*sim_of(app), text);
 }
 
-bool qdq_bp_toggle(qdq_app* app, int index) {
-    const auto there = qdq_bp_get(app, index);
-    if (there) sim_breakpoint_set_enabled(*sim_of(app), index, !there->enabled);
-    return there.has_value();
+void qdq_bp_toggle(qdq_app* app, const qdq_breakpoint& which) {
+    if (!app) return;
+    const auto& table = sim_of(app)->debug.breakpoints;
+    for (size_t n = 0; n < table.size(); ++n)
+        if (table[n].bank == which.bank && table[n].address == which.address)
+            sim_breakpoint_set_enabled(*sim_of(app), static_cast<int>(n), !table[n].enabled);
 }
 
-bool qdq_bp_remove(qdq_app* app, int index) {
-    if (index < 0 || index >= qdq_bp_count(app)) return false;
-    const breakpoint gone = sim_of(app)->debug.breakpoints[static_cast<size_t>(index)];
-    sim_clear_breakpoint_bank(*sim_of(app), gone.address, gone.bank);
-    return true;
+void qdq_bp_remove(qdq_app* app, const qdq_breakpoint& which) {
+    if (app) sim_clear_breakpoint_bank(*sim_of(app), which.address, which.bank);
 }
 
 bool qdq_bp_enabled(const qdq_app* app) { return app && sim_of(app)->debug.breakpoints_enabled; }

@@ -102,18 +102,21 @@ struct qdq_debug_events {
 };
 qdq_debug_events qdq_debug_events_now(qdq_app*);
 
-// --- Breakpoints, by their place in the list ---
+// --- Breakpoints ---
 
-int qdq_bp_count(const qdq_app*);
 struct qdq_breakpoint {
+    int bank = 0;  // -1: all
+    int address = 0;
     std::string text;
     bool enabled = false;
+    bool operator==(const qdq_breakpoint&) const = default;
 };
-std::optional<qdq_breakpoint> qdq_bp_get(qdq_app*, int index);
+std::vector<qdq_breakpoint> qdq_breakpoints(qdq_app*);
 bool qdq_bp_set(qdq_app*, const std::string& text);
 bool qdq_bp_clear(qdq_app*, const std::string& text);
-bool qdq_bp_toggle(qdq_app*, int index);
-bool qdq_bp_remove(qdq_app*, int index);
+// Those at its place; nothing when there is none any more.
+void qdq_bp_toggle(qdq_app*, const qdq_breakpoint&);
+void qdq_bp_remove(qdq_app*, const qdq_breakpoint&);
 bool qdq_bp_enabled(const qdq_app*);
 
 // --- The trace ---

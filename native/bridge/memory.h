@@ -21,6 +21,7 @@ struct qdq_nut_ram_row {
     char kind = 'G';   // G group, R register, E empty ones, M a module's RAM page, W words of it
     int address = -1;  // of a register
     std::string place, data, text;
+    bool operator==(const qdq_nut_ram_row&) const = default;
 };
 std::vector<qdq_nut_ram_row> qdq_nut_ram_map(qdq_app*);
 // Seven bytes in hexadecimal. False with the reason.

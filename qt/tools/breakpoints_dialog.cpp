@@ -7,7 +7,6 @@
 #include <QListWidget>
 #include <QPushButton>
 
-#include "bridge/debugger.h"
 #include "tools/mono_font.h"
 #include "tools/tool_host.h"
 
@@ -62,9 +61,9 @@ BreakpointsDialog::BreakpointsDialog(QWidget* parent, ToolHost& owner)
             finish();
         };
     };
-    const auto selected = [this](bool (*change)(qdq_app*, int)) {
+    const auto selected = [this](void (*change)(qdq_app*, const qdq_breakpoint&)) {
         return [this, change] {
-            change(host.app(), list->currentRow());
+            if (const int row = list->currentRow(); row >= 0) change(host.app(), rows[size_t(row)]);
             finish();
         };
     };
@@ -79,14 +78,19 @@ BreakpointsDialog::BreakpointsDialog(QWidget* parent, ToolHost& owner)
 }
 
 void BreakpointsDialog::refresh() {
-    const int row = list->currentRow();
-    list->clear();
-    for (int n = 0; n < qdq_bp_count(host.app()); ++n)
-        if (const auto one = qdq_bp_get(host.app(), n))
-            list->addItem(QString("[%1] %2").arg(one->enabled ? "x" : " ",
-                                                 QString::fromStdString(one->text)));
-    if (row >= 0 && row < list->count()) list->setCurrentRow(row);
     enabled->setChecked(qdq_bp_enabled(host.app()));
+    auto now = qdq_breakpoints(host.app());
+    if (now == rows) return;
+    const int row = list->currentRow();
+    const auto selected = row < 0 ? qdq_breakpoint() : rows[size_t(row)];
+    rows = std::move(now);
+    list->clear();
+    for (const qdq_breakpoint& one : rows) {
+        list->addItem(
+            QString("[%1] %2").arg(one.enabled ? "x" : " ", QString::fromStdString(one.text)));
+        if (row >= 0 && one.bank == selected.bank && one.address == selected.address)
+            list->setCurrentRow(list->count() - 1);
+    }
 }
 
 void BreakpointsDialog::finish() {

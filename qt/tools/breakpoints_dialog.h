@@ -3,6 +3,8 @@
 
 #include <QDialog>
 
+#include "bridge/debugger.h"
+
 class QCheckBox;
 class QLabel;
 class QLineEdit;
@@ -26,6 +28,7 @@ private:
     void finish();  // a change of the list
 
     ToolHost& host;
+    std::vector<qdq_breakpoint> rows;
     QLineEdit* address;
     QListWidget* list;
     QCheckBox* enabled;

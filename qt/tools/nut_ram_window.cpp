@@ -6,8 +6,9 @@
 #include <QScrollBar>
 #include <QTreeWidget>
 #include <QTreeWidgetItemIterator>
+#include <algorithm>
+#include <tuple>
 
-#include "bridge/memory.h"
 #include "tools/mono_font.h"
 
 namespace qdq {
@@ -26,19 +27,35 @@ NutRamWindow::NutRamWindow(ToolHost& owner)
     auto* column = new QVBoxLayout(this);
     column->addWidget(tree);
     connect(tree, &QTreeWidget::itemDoubleClicked, this, &NutRamWindow::edit);
+    refreshEvery(250);
 }
 
 void NutRamWindow::refresh() {
+    auto now = qdq_nut_ram_map(app());
+    if (now == rows) return;
+    const auto shape = [](const qdq_nut_ram_row& row) {
+        return std::tie(row.depth, row.kind, row.place, row.text);
+    };
+    const bool sameShape = std::ranges::equal(now, rows, {}, shape, shape);
+    rows = std::move(now);
+    if (!sameShape) return build();
+    QTreeWidgetItemIterator at(tree);
+    for (const qdq_nut_ram_row& row : rows) (*at++)->setText(1, QString::fromStdString(row.data));
+}
+
+void NutRamWindow::build() {
     QHash<QString, bool> expanded;
     for (QTreeWidgetItemIterator at(tree); *at; ++at)
         expanded[(*at)->data(0, keyRole).toString()] = (*at)->isExpanded();
     const int scrolled = tree->verticalScrollBar()->value();
+    const auto* chosen = tree->currentItem();
+    const QString selected = chosen ? chosen->text(0) : QString();
 
     tree->setUpdatesEnabled(false);
     tree->clear();
     QList<QTreeWidgetItem*> above;  // the last row of each depth
     QList<QTreeWidgetItem*> parents;
-    for (const qdq_nut_ram_row& row : qdq_nut_ram_map(app())) {
+    for (const qdq_nut_ram_row& row : rows) {
         const QString text = QString::fromStdString(row.text);
         auto* item = new QTreeWidgetItem(
             {QString::fromStdString(row.place), QString::fromStdString(row.data), text});
@@ -52,6 +69,7 @@ void NutRamWindow::refresh() {
             above.last()->addChild(item);
         }
         above.append(item);
+        if (!selected.isEmpty() && item->text(0) == selected) tree->setCurrentItem(item);
     }
     for (QTreeWidgetItem* item : parents) {
         const QString key = item->data(0, keyRole).toString();
@@ -64,11 +82,15 @@ void NutRamWindow::refresh() {
 void NutRamWindow::edit(const QTreeWidgetItem* item) {
     const QVariant address = item->data(0, addressRole);
     if (!address.isValid()) return;
+    refresh();  // the row may be of a moment ago, and is perhaps gone now
+    const auto row = std::ranges::find(rows, address.toInt(), &qdq_nut_ram_row::address);
+    if (row == rows.end()) return;
+    const QString question = tr("Bytes of register %1:").arg(QString::fromStdString(row->place));
+    const QString before = QString::fromStdString(row->data);
     bool accepted = false;
-    const QString bytes = QInputDialog::getText(this, tr("Edit register"),
-                                                tr("Bytes of register %1:").arg(item->text(0)),
-                                                QLineEdit::Normal, item->text(1), &accepted);
-    if (!accepted) return;
+    const QString bytes = QInputDialog::getText(this, tr("Edit register"), question,
+                                                QLineEdit::Normal, before, &accepted);
+    if (!accepted || bytes == before) return;
     std::string error;
     if (qdq_nut_ram_set(app(), address.toInt(), bytes.toStdString(), error))
         host.calculatorChanged();

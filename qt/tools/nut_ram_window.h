@@ -2,6 +2,7 @@
 // register.
 #pragma once
 
+#include "bridge/memory.h"
 #include "tools/tool_window.h"
 
 class QTreeWidget;
@@ -17,8 +18,10 @@ public:
     void refresh() override;
 
 private:
+    void build();
     void edit(const QTreeWidgetItem* item);
     QTreeWidget* tree;
+    std::vector<qdq_nut_ram_row> rows;  // as the tree shows them
 };
 
 }  // namespace qdq
