@@ -187,6 +187,10 @@ QWidget* Hp75LoopWindow::doslinkBox() {
     return box;
 }
 
+QString Hp75LoopWindow::noDrive(int number) {
+    return tr("In use by another window: this HP-75 has no HDRIVE%1.").arg(number + 1);
+}
+
 void Hp75LoopWindow::refresh() {
     if (!app()) return;
     const auto devices = qdq_hpil_devices_get(app());
@@ -199,12 +203,10 @@ void Hp75LoopWindow::refresh() {
         const bool loaded = !is.image.empty();
         drive.path->setPath(loaded ? asText(is.image) : tr("No medium"));
         const auto medium = qdq_hpil_check_image(is.image);
-        drive.holds->setText(
-            qdq_hpil_drive_refused(app(), number)
-                ? tr("In use by another window: this HP-75 has no HDRIVE%1.").arg(number + 1)
-            : !loaded       ? QString()
-            : medium.usable ? asText(medium.text)
-                            : tr("Not a LIF disc image"));
+        drive.holds->setText(qdq_hpil_drive_refused(app(), number) ? noDrive(number)
+                             : !loaded                             ? QString()
+                             : medium.usable                       ? asText(medium.text)
+                                                                   : tr("Not a LIF disc image"));
         drive.on->setChecked(is.on);
         drive.isProtected->setChecked(is.write_protected);
         drive.choose->setEnabled(is.on);
@@ -228,10 +230,19 @@ void Hp75LoopWindow::refresh() {
 
 void Hp75LoopWindow::apply(const qdq_hpil_devices& devices, const QString& done) {
     if (!app()) return;
+    const auto before = qdq_hpil_devices_get(app());
     qdq_hpil_devices_set(app(), devices);
     save(devices);
     refresh();
-    status->setText(breakable(done));
+    QString outcome = done;
+    for (int number = 0; number < 2; ++number)
+        if (qdq_hpil_drive_refused(app(), number) &&
+            devices.drives[size_t(number)] != before.drives[size_t(number)])
+            outcome = noDrive(number);
+    if (qdq_hpil_doslink_refused(app()) &&
+        (devices.doslink != before.doslink || devices.doslink_output != before.doslink_output))
+        outcome = tr("The output file is in use by another window: this HP-75 has no DOSLINK.");
+    status->setText(breakable(outcome));
     host.calculatorChanged();
 }
 

@@ -48,6 +48,7 @@ private:
     void setInput(const QString& path);
     void apply(const qdq_hpil_devices& devices, const QString& done);
     void refused(const QString& why);
+    static QString noDrive(int drive);  // another window has its medium
 
     std::array<Drive, 2> drives{};
     QCheckBox *printer, *doslink;
