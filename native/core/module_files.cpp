@@ -37,6 +37,12 @@ bool holds(const std::string& path, const std::string& bytes) {
     return fs::file_size(path, error) == bytes.size() && read_whole(path, bytes.size()) == bytes;
 }
 
+// The names that the user gave to addresses in a module lie beside it.
+void keep_names(const std::string& module, const std::string& kept) {
+    if (const auto names = read_whole(module + ".sym", module_file_limit))
+        if (!holds(kept + ".sym", *names)) qd_write_file_atomic(kept + ".sym", *names);
+}
+
 // "name.mod", or "name-2.mod" and so on when there is one already.
 std::string free_name(const fs::path& folder, const fs::path& name) {
     fs::path free = folder / name;
@@ -90,7 +96,10 @@ std::optional<std::string> keep_module_file(const qdq_app& app, const std::strin
     }
     for (const auto& folder : module_folders(app))
         for (const auto& file : files_in(folder))
-            if (holds(file, *bytes)) return file;
+            if (holds(file, *bytes)) {
+                if (folder == settings().user_modules) keep_names(path, file);
+                return file;
+            }
 
     const std::string& folder = settings().user_modules;
     std::error_code failed;
@@ -100,7 +109,6 @@ std::optional<std::string> keep_module_file(const qdq_app& app, const std::strin
         error = "The module file cannot be copied to " + folder + ". Check the free space.";
         return std::nullopt;
     }
-    if (const auto names = read_whole(path + ".sym", module_file_limit))
-        qd_write_file_atomic(kept + ".sym", *names);
+    keep_names(path, kept);
     return kept;
 }

@@ -35,6 +35,9 @@ TEST(ModuleFiles, AreKeptWhereSavedStatesFindThem) {
         EXPECT_EQ(keep_module_file(*app, mini.root + c.file, error), c.place) << c.reason << error;
     EXPECT_EQ(read_whole(kept + "-2.mod", 100), "more mathematics");
     EXPECT_EQ(read_whole(kept + ".mod.sym", 100), "names");
+    mini.write("disk/math.mod.sym", "better names");
+    EXPECT_EQ(keep_module_file(*app, mini.root + "disk/math.mod", error), kept + ".mod");
+    EXPECT_EQ(read_whole(kept + ".mod.sym", 100), "better names");
 
     EXPECT_FALSE(keep_module_file(*app, mini.root + "disk/gone.mod", error));
     EXPECT_NE(error.find("gone.mod"), std::string::npos);
