@@ -2,7 +2,6 @@
 
 #include <cstring>
 
-#include "base/clock.h"
 #include "base/text.h"
 #include "engine/debug.h"
 #include "engine/memory.h"
@@ -162,23 +161,18 @@ void sim_profile_start(sim_handle& sim) {
 
 void sim_program_time_start(sim_handle& sim) {
     if (!sim.record || sim.record->timer.running) return;
-    sim.record->timer = {true, get_elapsed_time_us(), sim.cycle_count};
+    sim.record->timer = {true, sim.cycle_count};
 }
 
-program_timer sim_program_time_read(const sim_handle& sim) {
-    if (!sim.record) return {};
-    program_timer time = sim.record->timer;
-    if (time.running) {
-        time.microseconds = get_elapsed_time_us() - time.microseconds;
-        time.cycles = sim.cycle_count - time.cycles;
-    }
-    return time;
+uint64_t sim_program_cycles(const sim_handle& sim) {
+    if (!sim.record) return 0;
+    const program_timer& timer = sim.record->timer;
+    return timer.running ? sim.cycle_count - timer.cycles : timer.cycles;
 }
 
 void sim_program_time_stop(sim_handle& sim) {
     if (!sim.record || !sim.record->timer.running) return;
-    sim.record->timer = sim_program_time_read(sim);
-    sim.record->timer.running = false;
+    sim.record->timer = {false, sim_program_cycles(sim)};
 }
 
 void sim_debug_stop(sim_handle& sim, const char* message) {

@@ -48,11 +48,10 @@ struct profile_entry {
     uint64_t cycles = 0;
 };
 
-// Time and word cycles since a program was started, or what it took when it stopped.
+// The machine's own time is what a program takes: the host's passes in leaps.
 struct program_timer {
     bool running = false;
-    uint64_t microseconds = 0;  // the start while running, then the time elapsed
-    uint64_t cycles = 0;
+    uint64_t cycles = 0;  // at the start while running, then those that it took
 };
 
 struct sim_record {
@@ -102,7 +101,7 @@ void sim_profile_start(sim_handle&);
 
 void sim_program_time_start(sim_handle&);
 void sim_program_time_stop(sim_handle&);
-program_timer sim_program_time_read(const sim_handle&);  // elapsed
+uint64_t sim_program_cycles(const sim_handle&);  // since the start, or up to the stop
 
 void sim_debug_stop(sim_handle&, const char* message);
 // Device events that may stop the machine: the clock chip 1 and 2, the Cricket 4 and 8.

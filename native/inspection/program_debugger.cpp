@@ -36,9 +36,9 @@ unsigned actions(qdq_app& app, bool has_position, bool has_steps) {
 }
 
 std::string elapsed(const sim_handle& sim) {
-    const program_timer time = sim_program_time_read(sim);
-    return format_text("%lu.%03lu ms (%lu cycles)", time.microseconds / 1000,
-                       time.microseconds % 1000, time.cycles);
+    const uint64_t cycles = sim_program_cycles(sim);
+    return format_text("%.3f ms (%lu cycles)",
+                       static_cast<double>(cycles) / sim.cycles_per_us / 1000, cycles);
 }
 
 bool hit(const sim_handle& sim, const program_stepping& program) {
@@ -112,7 +112,9 @@ std::vector<qd_program_choice> qd_program_debug_catalog(qdq_app& app) {
     for (const program_entry& entry : qd_progmem_catalog(app))
         choices.push_back({static_cast<uint32_t>(choices.size()), entry.name});
     for (hp41_rom_program& program : qd_hp41_rom_catalog(*app.machine.sim))
-        choices.push_back({program.id, std::move(program.name)});
+        choices.push_back(
+            {program.id,
+             program.name + format_text(" (ROM %u#%04X)", program.id >> 16, program.id & 0xFFFF)});
     return choices;
 }
 

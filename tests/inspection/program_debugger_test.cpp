@@ -94,7 +94,7 @@ TEST_F(ProgramDebugger, ShowsProgramsInTheHp41sMemoryAndModules) {
     ASSERT_TRUE(sim_install_module(sim(), file.write("debugged.mod"), 2, false, error)) << error;
     const auto programs = qd_program_debug_catalog(app);
     ASSERT_EQ(programs.size(), 2u);
-    EXPECT_EQ(programs[1].name, "G");
+    EXPECT_EQ(programs[1].name, "G (ROM 1#A100)");
     for (const auto& [program, step] : {std::pair{0, "PI"}, {1, "LBL \"G\""}}) {
         const auto rows =
             qd_program_debug_rows(app, programs[static_cast<size_t>(program)].program);
