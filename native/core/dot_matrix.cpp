@@ -2,8 +2,8 @@
 
 #include <utility>
 
-#include "base/text.h"
 #include "core/app.h"
+#include "core/voyager_memory.h"
 #include "display/pixel_boxes.h"
 #include "display/stack_line.h"
 #include "engine/calcdef.h"
@@ -13,9 +13,9 @@
 namespace {
 
 int y_register(const sim_handle& sim) {
-    if (sim.platform == platform_coconut) return 2;
-    const bool hp10c = equal_ignoring_case(calcdef_get_model_name(*sim.definition), "10C");
-    return hp10c ? 252 : 0;
+    constexpr int hp41 = 2;
+    const voyager_places* places = voyager_places_of(sim);
+    return places ? places->y : hp41;
 }
 
 std::vector<display_place> y_line(sim_handle& sim) {

@@ -7,6 +7,7 @@
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/display_text.h"
+#include "core/voyager_memory.h"
 #include "engine/calcdef.h"
 #include "engine/debug.h"
 #include "engine/memory.h"
@@ -221,9 +222,9 @@ std::string display_value(uint64_t value) {
 
 // A register of data memory as its model uses it; `display` is the display's copy of X.
 std::string ram_value(const sim_handle& sim, int address, uint64_t value) {
-    if (const voyager_stack* stack = voyager_stack_of(sim)) {
-        if (stack->raw) return format_text("raw 0x%014lX", value);
-        if (address == stack->display) return display_value(value);
+    if (const voyager_places* places = voyager_places_of(sim)) {
+        if (places->kind == y_16c) return format_text("raw 0x%014lX", value);
+        if (address == places->display) return display_value(value);
     }
     const bool text = sim.platform == platform_coconut && (address == 3 || address == 4);
     return qd_debug_value(value, text);
@@ -242,14 +243,14 @@ std::string memory_row(sim_handle& sim, std::string_view label, int address) {
 }
 
 // The stack, then X as the processor works with it and as it is shown.
-std::string voyager_rows(sim_handle& sim, const chip& cpu, const voyager_stack& stack) {
+std::string voyager_rows(sim_handle& sim, const chip& cpu, const voyager_places& places) {
     std::string text;
-    for (const int address : {stack.first, stack.first + 1, stack.first + 2, stack.last_x})
+    for (const int address : {places.y, places.y + 1, places.y + 2, places.last_x})
         text += memory_row(sim, qd_debug_ram_label(sim, address), address);
     const uint64_t x = sim_register(cpu, "n").value_or(0);
-    text += stack.raw ? stack_row("X", format_text("raw 0x%014lX", x), "n, low word")
-                      : stack_row("X", qd_debug_value(x, false), "n");
-    return text + memory_row(sim, "X display", stack.display);
+    text += places.kind == y_16c ? stack_row("X", format_text("raw 0x%014lX", x), "n, low word")
+                                 : stack_row("X", qd_debug_value(x, false), "n");
+    return text + memory_row(sim, "X display", places.display);
 }
 
 std::string last_x(sim_handle& sim, const chip& cpu) {
@@ -299,8 +300,8 @@ std::string rpn_stack(qdq_app& app) {
     const std::string heading(stack_heading(sim));
     switch (sim.arch) {
         case arch_nut: {
-            if (const voyager_stack* stack = voyager_stack_of(sim))
-                return heading + voyager_rows(sim, cpu, *stack);
+            if (const voyager_places* places = voyager_places_of(sim))
+                return heading + voyager_rows(sim, cpu, *places);
             if (sim.platform != platform_coconut) return {};
             std::string text = heading;
             for (int address = 0; address < 5; ++address)

@@ -188,7 +188,7 @@ std::vector<qd_nut_ram_entry> qd_nut_ram_read(qdq_app& app) {
     if (sim.platform == platform_coconut)
         group_hp41_ram(sim, map);
     else
-        group_voyager_ram(sim, qd_active_model(app), map);
+        group_voyager_ram(sim, map);
     tag_places(app, map);
     for (int high = nut_registers - 1; high >= 0; --high) {
         if (!map[high].installed || map[high].group >= 0) continue;

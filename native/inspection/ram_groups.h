@@ -52,4 +52,4 @@ private:
 };
 
 void group_hp41_ram(sim_handle&, RamGroups&);
-void group_voyager_ram(sim_handle&, std::string_view model, RamGroups&);
+void group_voyager_ram(sim_handle&, RamGroups&);

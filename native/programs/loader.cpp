@@ -7,6 +7,7 @@
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/firmware.h"
+#include "core/voyager_memory.h"
 #include "engine/lowpower/lowpower.h"
 #include "engine/memory.h"
 #include "listing/profiles.h"
@@ -31,10 +32,11 @@ int refuse(translation_report& report, int code, std::string message, int step =
 
 // Program bytes that an HP-15C has left, where its memory tells.
 std::optional<int> free_bytes_15c(sim_handle& sim) {
-    const auto shared = sim_read_ram(sim, 21);
-    if (!shared || *shared < uint64_t{1} << 48) return std::nullopt;
-    const int first = static_cast<int>(*shared & 0xFF);
-    return first ? (256 - first) * 7 : 0;
+    const voyager_places* places = voyager_places_of(sim);
+    if (!places) return std::nullopt;
+    const voyager_memory memory = voyager_memory_of(sim, *places);
+    if (!memory.sound) return std::nullopt;
+    return (memory.program_end - memory.free) * 7;
 }
 
 // One load, in the copy.

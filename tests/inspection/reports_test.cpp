@@ -97,6 +97,17 @@ TEST(NutRam, HasTheNamesThatTheCalculatorGivesItsRegisters) {
     }
 }
 
+TEST(NutRam, ShowsWhereTheProgramOfAVoyagerBegins) {
+    qdq_app app;
+    const temporary_file file(minimal_definition(minimal_platform_named("voyager"), "11c"));
+    std::string error;
+    ASSERT_TRUE(machine_open(app.machine, file.path, error)) << error;
+    ASSERT_TRUE(sim_write_ram(*app.machine.sim, 0xFE, 0x1F6));
+    const std::string map = map_of(app);
+    for (const char* part : {"G PRGM (FC–F6)\n", "G Free (F5–F4)\n", "G Data (F3–E0)\n"})
+        EXPECT_TRUE(has(map, part)) << part << "\nin\n" << map;
+}
+
 TEST(NutRam, TakesARegisterAsItShowsIt) {
     OwnHp41 m;
     std::string error;

@@ -77,7 +77,14 @@ TEST_F(Registers, AreShownAsEachModelShowsThem) {
          {{"62", 0x3201000}, {"57", one_and_half}, {"s", 1}},
          {{"n (Σ) (RS9)", "1.500"}, {"RS9", "1.500"}, {"Angle", "RAD"}}},
         {"92", {{"f", 2}, {"32", one_and_half}}, {{"n (Σ) (RΣ0)", "1.50"}}},
-        {"11c", {{"255", 226}, {"225", one_and_half}}, {{"R1", "1.5000"}, {"R2", "(none)"}}},
+        // The program pointers; the second one is where the calculator stands.
+        {"11c",
+         {{"254", 0x1EF}, {"255", 0x1FC}, {"238", one_and_half}},
+         {{"R.4", "1.5000"}, {"R.5", "(none)"}}},
+        {"16c",
+         {{"254", 0x1E2}, {"255", 0x1FC}, {"225", one_and_half}},
+         {{"R1", "1.5000"}, {"R2", "(none)"}}},
+        {"10c", {{"251", 0x1200}, {"241", one_and_half}}, {{"R1", "1.5000"}, {"R2", "(none)"}}},
         {"12c", {{"254", 0x1F00}, {"224", one_and_half}}, {{"n (Σ) (R1)", "1.5000"}}},
         {"41cx",
          {{"14", 0x04048000},
@@ -192,7 +199,7 @@ TEST_F(Registers, ShowANewXBeforeTheDisplayDoes) {
 // Where a program lies in the same memory, it takes the registers from the last one on.
 TEST_F(Registers, LeftForAProgram) {
     open("11c");
-    put("255", 226);
+    put("254", 226);
     qd_program program;
     program.model = "11c";
     for (const char* key : {"1", "2"}) {
@@ -204,13 +211,13 @@ TEST_F(Registers, LeftForAProgram) {
     EXPECT_FALSE(qd_program_check_registers(*app, program, report));
     EXPECT_EQ(report.message,
               "The loaded program would leave no room for register R2, used at step 2.");
-    put("255", 227);
+    put("254", 227);
     EXPECT_TRUE(qd_program_check_registers(*app, program, report));
 }
 
 TEST_F(Registers, AsTextForTheClipboard) {
     open("11c");
-    put("255", 225);
+    put("254", 225);
     put("7", uint64_t{1} << 49);
     put("224", one_and_half);
     put("n", one_and_half);

@@ -4,8 +4,7 @@
 
 #include "base/text.h"
 #include "core/app.h"
-#include "core/calculator.h"
-#include "engine/memory.h"
+#include "core/voyager_memory.h"
 #include "programs/registers/edit.h"
 #include "translation/flow.h"
 #include "translation/models.h"
@@ -14,24 +13,12 @@
 
 namespace {
 
-constexpr int no_limit = 256;
-
-int low_byte(const qdq_app& app, int address) {
-    return static_cast<int>(sim_read_ram(*app.machine.sim, address).value_or(0) & 0xFF);
-}
-
-// Where the program begins on an HP-11C, which has its registers below.
-int end_of_registers(const qdq_app& app, const std::string& model) {
-    const int end = model == "11c" ? low_byte(app, 254) : 0;
-    return end >= 224 && end <= 253 ? end : no_limit;
-}
-
 // Registers that an HP-16C has for floating-point numbers, which are wider than most integers.
 int floating_registers(const qdq_app& app) {
-    const bool extended = qd_active_model(app).find("extended") != std::string::npos;
-    const int first = extended ? 77 : 224, end = low_byte(app, 254);
-    if (!end) return extended ? 176 : 29;
-    return end >= first && end <= 253 ? end - first : 0;
+    const voyager_places* places = voyager_places_of(*app.machine.sim);
+    if (!places) return 0;
+    const voyager_memory memory = voyager_memory_of(*app.machine.sim, *places);
+    return memory.data_end - memory.data;
 }
 
 // Of R0 to RF and R.0 to R.F, which the translator numbers like all others: "STO.2" is STO C, and
@@ -82,10 +69,8 @@ bool qd_program_check_registers(const qdq_app& app, const qd_program& program,
         for (int number = 0; number < std::min(floating_registers(app), 32); ++number)
             there.push_back(hexadecimal_name(number));
     } else {
-        const int end = end_of_registers(app, program.model);
         for (const auto& row : qd_register_report(app).rows)
-            if (row.kind == row_kind::user && row.place_count && row.places[0].address < end)
-                there.push_back(row.label);
+            if (row.kind == row_kind::user) there.push_back(row.label);
     }
     for (const auto& command : flow.commands)
         for (const std::string& name : registers_of(command, program))

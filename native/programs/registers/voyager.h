@@ -5,12 +5,9 @@
 
 register_format voyager_format(const register_source&);
 
-// What lies in the register: a number, or the name of an HP-15C's matrix.
-struct voyager_matrix {
-    int first = 0;  // register of its elements
+// Where a register of an HP-15C holds the name of a matrix in place of a number.
+struct named_matrix {
     int rows = 0, columns = 0;
     bool decomposed = false;  // into L and U
-    bool sound = false;       // the elements lie where they must
 };
-std::optional<voyager_matrix> matrix_named(const register_source&, uint64_t value);
-voyager_matrix matrix_at(const register_source&, int matrix);  // 0 to 4: A to E
+std::optional<named_matrix> matrix_named(const register_source&, uint64_t value);
