@@ -161,9 +161,7 @@ std::optional<NumberEntry> plan_entry(const qdq_app& app, std::string_view text,
         error = "Leave ALPHA mode before pasting a number.";
         return std::nullopt;
     }
-    // Texts for people have a minus that is no hyphen.
-    std::string number(trim(text));
-    if (number.starts_with("−")) number.replace(0, std::string_view("−").size(), "-");
+    const std::string number = plain_number(text);
     const Notation notation = notation_now(app);
     Planner planner(app, error);
     if (notation.integer) {

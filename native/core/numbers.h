@@ -8,6 +8,10 @@
 
 #include "display/stack_line.h"
 
+// A number as web pages and spreadsheets have it, in plain characters: without the blanks around
+// it, which may be no-break ones, and with a hyphen for its minus.
+std::string plain_number(std::string_view text);
+
 // A decimal number as a register's value: sign in digit 13 (9 is minus), ten digits of mantissa in
 // 12 to 3, and the exponent in 2 to 0, 1000 less where it is negative. None with the reason, in
 // words for the user.

@@ -65,7 +65,8 @@ std::unique_ptr<Paste> qd_paste_begin(qdq_app& app, std::string_view text, std::
     if (takes_text(app)) {
         for (size_t at; (at = characters->find(U"\r\n")) != characters->npos;)
             characters->erase(at, 1);
-        std::ranges::replace(*characters, U'\t', U' ');
+        for (const char32_t blank : {U'\t', U'\u00A0'})
+            std::ranges::replace(*characters, blank, U' ');
         const auto takes = sockets().typewriter.takes;
         if (takes && !std::ranges::all_of(*characters, takes))
             return refuse("The text has characters that cannot be typed on this calculator.");

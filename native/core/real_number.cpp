@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "base/text.h"
 #include "base/words.h"
 #include "core/numbers.h"
 
@@ -120,6 +121,21 @@ std::string round_digits(std::string digits, int& exponent) {
     return digits;
 }
 }  // namespace
+
+std::string plain_number(std::string_view text) {
+    constexpr std::string_view unbreakable[] = {"\u00A0", "\u2007", "\u202F"};
+    constexpr std::string_view minus = "−";
+    for (size_t before = 0; before != text.size();) {
+        before = text.size();
+        text = trim(text);
+        for (const auto blank : unbreakable) {
+            if (text.starts_with(blank)) text.remove_prefix(blank.size());
+            if (text.ends_with(blank)) text.remove_suffix(blank.size());
+        }
+    }
+    if (!text.starts_with(minus)) return std::string(text);
+    return "-" + std::string(text.substr(minus.size()));
+}
 
 std::optional<uint64_t> qd_register_parse_real(std::string_view text, bool comma,
                                                std::string& error) {

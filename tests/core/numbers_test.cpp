@@ -60,6 +60,12 @@ TEST(Numbers, AreReadAsPeopleWriteThem) {
     EXPECT_TRUE(qd_register_parse_real("0." + std::string(90, '1'), false, error));
 }
 
+TEST(Numbers, ComeFromWebPagesAndSpreadsheets) {
+    EXPECT_EQ(plain_number("\u00A0 \u202F−12.5\u00A0\n"), "-12.5");
+    EXPECT_EQ(plain_number("1\u00A02"), "1\u00A02") << "two numbers";
+    EXPECT_EQ(plain_number("\u00A0"), "");
+}
+
 TEST(Numbers, AreIntegersInTheCalculatorsMode) {
     enum { hex, dec, oct, bin };
     constexpr auto none = qd_y_complement::none, ones = qd_y_complement::ones,

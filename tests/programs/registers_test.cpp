@@ -125,6 +125,8 @@ TEST_F(Registers, AreChangedWhereTheyLie) {
     put("13", 0x1F01F0000);
     EXPECT_EQ(set(row_kind::user, "R01", "-1,234.5"), "");
     EXPECT_EQ(value("R01"), "-1,234.5000");
+    EXPECT_EQ(set(row_kind::user, "R01", "2.500000-20"), "") << "as the display shows it";
+    EXPECT_EQ(sim_read_ram(*app->machine.sim, 497), 0x02500000000980);
     EXPECT_EQ(set(row_kind::user, "R01", "\"AB C\""), "");
     EXPECT_EQ(sim_read_ram(*app->machine.sim, 497), 0x10000041422043);
     EXPECT_EQ(set(row_kind::user, "R01", "\"ABCDEFG\""),

@@ -4,6 +4,7 @@
 
 #include "base/hp41_characters.h"
 #include "base/text.h"
+#include "base/words.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/display_text.h"
@@ -21,12 +22,6 @@
 namespace {
 
 constexpr register_location status = in_processor("s");
-
-std::string_view without_blanks(std::string_view text) {
-    const size_t first = text.find_first_not_of(" \t");
-    if (first == text.npos) return {};
-    return text.substr(first, text.find_last_not_of(" \t") + 1 - first);
-}
 
 bool write(sim_handle& sim, const register_location& at, uint64_t value) {
     if (at.in == register_location::ram) return sim_write_ram(sim, at.address, value);
@@ -109,20 +104,30 @@ bool store_alpha(qdq_app& app, std::string_view text, std::string& error) {
     return false;
 }
 
+// A display that is full has no blank before the exponent: "2.500000-20".
+std::string with_exponent(std::string number, char mark) {
+    constexpr size_t exponent = 3;  // its sign and two digits
+    const size_t at = std::max(number.size(), exponent) - exponent, point = number.find(mark);
+    const bool full = point < at && number[at] == '-' && all_digits(number.substr(at + 1)) &&
+                      number.find_first_of(" Ee") == number.npos;
+    return full ? number.insert(at, "E") : number;
+}
+
 std::optional<wide_integer> parse(const qdq_app& app, const register_row& row,
                                   const register_format& format, std::string_view text,
                                   std::string& error) {
+    const std::string typed = plain_number(text);
     if (row.kind == row_kind::flag) {
-        const auto wanted = without_blanks(text);
-        if (wanted == "1" || wanted == "0") return wide_integer{wanted == "1", 0};
+        if (typed == "1" || typed == "0") return wide_integer{typed == "1", 0};
         error = "A flag is 1 (set) or 0 (clear).";
         return std::nullopt;
     }
-    if (row.integer) return qd_register_parse_integer(format, text, error);
-    const auto typed = without_blanks(text);
+    if (row.integer) return qd_register_parse_integer(format, typed, error);
     const bool alpha = app.machine.sim->platform == platform_coconut && typed.starts_with('"');
-    const auto value =
-        alpha ? alpha_value(typed, error) : qd_register_parse_real(text, format.comma, error);
+    const auto value = alpha
+                           ? alpha_value(typed, error)
+                           : qd_register_parse_real(with_exponent(typed, format.comma ? ',' : '.'),
+                                                    format.comma, error);
     if (!value) return std::nullopt;
     return wide_integer{*value, 0};
 }
