@@ -60,10 +60,10 @@ void MatrixPane::show(std::vector<qdq_reg_row> matricesWithElements) {
     QStringList titles;
     for (const qdq_reg_row& row : rows)
         if (row.kind == 'M') titles.append(QString::fromStdString(row.value));
-    const int chosen = choice->currentIndex();
+    const QString chosen = choice->currentText().section(',', 0, 0);  // "Matrix A", of any size
     choice->clear();
     choice->addItems(titles);
-    choice->setCurrentIndex(chosen >= 0 && chosen < titles.size() ? chosen : 0);
+    choice->setCurrentIndex(std::max(0, choice->findText(chosen, Qt::MatchStartsWith)));
     showMatrix();
     element = current();
     if (element && element->label == edited) return;

@@ -191,21 +191,25 @@ void StackWindow::showRows() {
     const auto all = rowsOf("R");
     const int count = static_cast<int>(all.size());
     const QString chosen = registers->currentItem() ? registers->currentItem()->text(0) : QString();
-    while (registers->topLevelItemCount() > count)
-        delete registers->takeTopLevelItem(registers->topLevelItemCount() - 1);
-    while (registers->topLevelItemCount() < count) registers->addTopLevelItem(new QTreeWidgetItem);
-    for (int n = 0; n < count; ++n) {
-        const qdq_reg_row& row = all[static_cast<size_t>(n)];
-        QTreeWidgetItem& item = *registers->topLevelItem(n);
-        if (const QString name = textOf(row.label); item.text(0) != name) item.setText(0, name);
-        if (const QString value = textOf(row.value); item.text(1) != value) item.setText(1, value);
-        item.setData(0, Qt::UserRole, row.writable);
-    }
-    // Rows above it come and go with the sums; what is typed is for the register that was chosen.
-    if (const auto* now = registers->currentItem(); now && now->text(0) != chosen) {
-        const auto same = registers->findItems(chosen, Qt::MatchExactly);
-        const QSignalBlocker blocker(same.isEmpty() ? nullptr : registers);
-        registers->setCurrentItem(same.value(0));
+    {
+        // Rows come and go with the sums; what is typed is for the register that was chosen.
+        const QSignalBlocker blocker(registers);
+        while (registers->topLevelItemCount() > count)
+            delete registers->takeTopLevelItem(registers->topLevelItemCount() - 1);
+        while (registers->topLevelItemCount() < count)
+            registers->addTopLevelItem(new QTreeWidgetItem);
+        QTreeWidgetItem* same = nullptr;
+        for (int n = 0; n < count; ++n) {
+            const qdq_reg_row& row = all[static_cast<size_t>(n)];
+            QTreeWidgetItem& item = *registers->topLevelItem(n);
+            const QString name = textOf(row.label), value = textOf(row.value);
+            if (item.text(0) != name) item.setText(0, name);
+            if (item.text(1) != value) item.setText(1, value);
+            item.setData(0, Qt::UserRole, row.writable);
+            if (name == chosen) same = &item;
+        }
+        if (registers->currentItem() != same) registers->setCurrentItem(same);
+        if (!same) registerField->forget();
     }
     // An exponent that is cut off makes another number.
     const QAbstractItemView& list = *registers;

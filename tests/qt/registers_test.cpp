@@ -11,7 +11,9 @@
 #include <QTreeWidget>
 
 #include "bridge/display.h"
+#include "bridge/memory.h"
 #include "face_widget.h"
+#include "inspection/own_hp41.h"
 #include "main_window.h"
 #include "tools/stack_window.h"
 #include "tools/value_field.h"
@@ -108,6 +110,39 @@ TEST_F(RegisterWindow, GoesAlongWithAnotherCalculator) {
     tool->refresh();
     EXPECT_FALSE(tool->isVisible()) << "an HP-75 has no stack";
     EXPECT_FALSE(window->offers("Stack and Registers..."));
+}
+
+// The sums are listed before the registers, as long as they lie in memory.
+TEST(Hp41Registers, AreWrittenWhereTheUserChose) {
+    OwnHp41 calculator("41cv");
+    qdq::MainWindow window(QString::fromStdString(calculator.mini.root));
+    window.show();
+    ASSERT_TRUE(window.openDocument(QString::fromStdString(calculator.skin())));
+    auto* face = window.findChild<qdq::FaceWidget*>();
+    face->step(0.2);
+    constexpr uint64_t data = 0xF0, pointers = data << 12 | (data - 1);
+    const auto sums = [&](uint64_t at) {
+        EXPECT_EQ(qdq_mem_write_register(face->app(), register_c, at << 44 | pointers), "");
+    };
+    sums(data);
+    window.action("Stack and Registers...")->trigger();
+    auto* tool = window.findChild<qdq::StackWindow*>();
+    tool->findChild<QCheckBox*>()->setChecked(true);
+    auto* registers = tool->findChild<QTreeWidget*>();
+    registers->setCurrentItem(registers->findItems("R03", Qt::MatchExactly).value(0));
+    for (auto* line : tool->findChildren<QLineEdit*>()) {
+        if (line->placeholderText() != "Select a register") continue;
+        QTest::keyClicks(line, "42");
+        sums(0);
+        tool->refresh();
+        EXPECT_TRUE(line->text().contains("42")) << "it is still being typed";
+        QTest::keyClick(line, Qt::Key_Return);
+    }
+    for (int n = 0; n < 16; ++n) {
+        uint64_t value = 0;
+        EXPECT_EQ(qdq_mem_read_register(face->app(), static_cast<int>(data) + n, value), "");
+        EXPECT_EQ(value, n == 3 ? 0x04200000000001 : 0) << n;
+    }
 }
 
 }  // namespace
