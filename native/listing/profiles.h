@@ -23,6 +23,7 @@ struct qd_key_profile {
     std::string_view sst_keys = "";
     std::string_view branch_prefixes = "";  // by bars; after these keycodes a step number follows
     int max_steps = 0;                      // 0: it depends on what else is in memory
+    std::string_view filler = "";           // keycodes of steps without use; empty: there are none
     int hold = 0;                           // word cycles that a key is held
     int gap = 0;                            // word cycles after it
     bool fixed_memory = false;              // no key clears it: unused steps become GTO 00

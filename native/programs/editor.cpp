@@ -36,22 +36,6 @@ bool same_draft(const qd_editor_draft& a, const qd_editor_draft& b) {
 }
 bool is_end(const qd_program_step& row) { return row.text == "END" || row.text == ".END."; }
 
-// Memory that is not used holds GTO 00, or code 0 on an HP-65.
-bool only_fills(std::string_view model, const qd_program_step& row) {
-    if (model == "65") return keycode_to_code(join(row.codes)) == 0;
-    const auto target = qd_program_step_target(model, row.codes);
-    if (!target || row.text.find("GTO") == row.text.npos) return false;
-    return std::all_of(row.codes.begin() + static_cast<long>(target->index), row.codes.end(),
-                       [](const auto& code) { return code.find_first_not_of("-0") == code.npos; });
-}
-int unused_steps(std::string_view model, const std::vector<qd_program_step>& rows) {
-    size_t used = rows.size();
-    while (used > 0 && only_fills(model, rows[used - 1])) --used;
-    // On an HP-55 a shift key makes a condition of the step behind it.
-    const bool shifted = model == "55" && used > 0 && has_word("31 32", join(rows[used - 1].codes));
-    return static_cast<int>(rows.size() - std::min(rows.size(), used + shifted));
-}
-
 // An HP-41 instruction, or its bytes.
 std::optional<qd_program_step> hp41_row(std::string_view text) {
     if (text.starts_with('=')) text.remove_prefix(1);
@@ -88,10 +72,12 @@ bool qd_editor::open(qdq_app& app, int index) {
     }
     choices_ = store().choices(app);
     contents_ = store().contents ? store().contents(app, index) : qd_progmem_rows(draft.rows);
-    draft.unused = unused_steps(model_, draft.rows);
+    draft.unused = qd_progmem_unused(model_, draft.rows);
     drafts_ = {std::move(draft)};
-    drafts_[0].notes = qd_listing_notes_open(
-        app, model_, index, qd_progmem_listing(program_of(drafts_[0])), drafts_[0].slot);
+    qd_program there = program_of(drafts_[0]);
+    there.model = model_;
+    drafts_[0].notes =
+        qd_listing_notes_open(app, model_, index, qd_progmem_used_listing(there), drafts_[0].slot);
     message = opened_text();
     return true;
 }
@@ -120,6 +106,11 @@ std::string qd_editor::size_text() const {
     size_t bytes = 0;
     for (const auto& row : rows) bytes += row.codes.size();
     return text + format_text(", %zu %s", bytes, bytes == 1 ? "byte" : "bytes");
+}
+
+size_t qd_editor::most_rows() const {
+    const int most = qd_program_max_steps(model_);
+    return most ? static_cast<size_t>(most) : store().most_rows;
 }
 
 std::optional<qd_program_step> qd_editor::edited_row(std::string_view text) {
@@ -155,7 +146,7 @@ bool qd_editor::edit(std::string_view action, int position, std::string_view tex
     if (insert && next.unused) {
         rows.pop_back();
         --next.unused;
-    } else if (insert && rows.size() >= store().most_rows) {
+    } else if (insert && rows.size() >= most_rows()) {
         return fail("Program memory is full. Remove a step first.");
     }
     message = "Invalid instruction.";
@@ -310,6 +301,10 @@ bool qd_editor::apply() {
     const bool one_program = kind_ == program_kind::keyed || kind_ == program_kind::hp65;
     if (!open(*app_, before.back().slot ? before.back().slot - 'A' : index_)) return false;
     if (one_program) {
+        // A stop that was keyed in looks like those that fill the memory.
+        const int keyed = static_cast<int>(before.back().rows.size()) - before.back().unused;
+        drafts_[0].unused =
+            std::min(drafts_[0].unused, static_cast<int>(drafts_[0].rows.size()) - keyed);
         drafts_[0].action = before.back().action;
         drafts_[0].notice = notice;
         before.back() = std::move(drafts_[0]);
@@ -362,7 +357,7 @@ void qd_editor::remember_notes() {
                              return note.bank == slot;
                          });
         qd_listing_notes_save(*app_, model_, slot ? slot - 'A' : index_,
-                              any ? qd_progmem_listing(program) : "", done.notes, slot, 1,
+                              any ? qd_progmem_used_listing(program) : "", done.notes, slot, 1,
                               program_step_limit, whole, whole);
     };
     keep(done.rows, done.slot, true);
@@ -402,11 +397,11 @@ std::vector<std::string> qd_editor::labels() const {
     return labels;
 }
 
-std::string qd_editor::text() const {
-    if (!is_open() || draft().display_only) return "";
+// Of memory without use only the step that ends the program.
+qd_program qd_editor::used_program() const {
     qd_program program = program_of(draft());
-    // Of memory without use only the GTO 00 that ends the program is written.
-    const int used = static_cast<int>(draft().rows.size()) - draft().unused;
+    const int used =
+        static_cast<int>(program.steps.size()) - qd_progmem_unused(model_, program.steps);
     const auto fills = [&](int step) {
         return (kind_ == program_kind::hp65 ? program.steps.back().text == "NOP"
                                             : step > used + 1) &&
@@ -414,6 +409,12 @@ std::string qd_editor::text() const {
     };
     while (!program.steps.empty() && fills(static_cast<int>(program.steps.size())))
         program.steps.pop_back();
+    return program;
+}
+
+std::string qd_editor::text() const {
+    if (!is_open() || draft().display_only) return "";
+    qd_program program = used_program();
     const size_t own = program.steps.size();
     program.steps.insert(program.steps.end(), draft().other_slots.begin(),
                          draft().other_slots.end());
@@ -441,7 +442,7 @@ std::string qd_editor::export_as(std::string_view format) {
     else if (format == "quenderil")
         written = text();
     else
-        written = qd_format_listing(format, program_of(draft()), message).value_or("");
+        written = qd_format_listing(format, used_program(), message).value_or("");
     if (written.empty() && message.empty()) message = unread_message();
     return written;
 }

@@ -59,11 +59,13 @@ private:
     const program_store& store() const { return store_of(kind_); }
     bool fail(std::string reason);
     bool take_listing(std::string_view text, qd_editor_draft&);
+    size_t most_rows() const;
     std::optional<qd_program_step> edited_row(std::string_view text);
     bool record(qd_editor_draft, std::string action, std::string_view what);
     std::string size_text() const;
     std::string opened_text() const;
     qd_program program_of(const qd_editor_draft&) const;
+    qd_program used_program() const;
     void remember_notes();
     void remember_hp41_notes();
 

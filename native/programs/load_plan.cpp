@@ -78,7 +78,7 @@ std::optional<std::vector<planned_step>> plan_load(const qd_program& program,
         }
     if (replace && profile.fixed_memory) {
         qd_program_step filler;
-        filler.codes = {"-00"};
+        filler.codes = {std::string(profile.filler)};
         const auto keys = step_keys(model, filler);
         while (keys && plan.size() < static_cast<size_t>(profile.max_steps))
             plan.push_back({filler, 0, static_cast<int>(plan.size()) + 1, *keys});

@@ -15,6 +15,7 @@
 #include "programs/key_driver.h"
 #include "programs/load_plan.h"
 #include "programs/machine_copy.h"
+#include "programs/program_memory.h"
 #include "programs/registers/needs.h"
 #include "translation/translate.h"
 
@@ -37,6 +38,16 @@ std::optional<int> free_bytes_15c(sim_handle& sim) {
     const voyager_memory memory = voyager_memory_of(sim, *places);
     if (!memory.sound) return std::nullopt;
     return (memory.program_end - memory.free) * 7;
+}
+
+// Steps that can be keyed in before the program that is there. Where they push its steps down, the
+// last ones fall out of a full memory.
+std::optional<int> free_steps(const qdq_app& app, const qd_key_profile& profile) {
+    std::string ignored;
+    const std::string model = qd_active_model(app);
+    if (profile.filler.empty() || qd_program_step_targets(model)) return std::nullopt;
+    const auto there = qd_progmem_read(app, ignored);
+    return there ? std::optional(qd_progmem_unused(model, there->steps)) : std::nullopt;
 }
 
 // One load, in the copy.
@@ -282,6 +293,11 @@ bool acceptable(const qdq_app& app, const qd_program& program, const qd_load_opt
         refuse(report, 4,
                format_text("The listing needs %d program bytes. The target has %d available.",
                            needed, room));
+    else if (const auto left = options.replace ? std::nullopt : free_steps(app, *profile);
+             left && steps > *left)
+        refuse(report, 4,
+               format_text("The program in the calculator leaves room for %d %s.", *left,
+                           *left == 1 ? "step" : "steps"));
     return report.code == 0;
 }
 }  // namespace

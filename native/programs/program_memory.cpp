@@ -9,10 +9,12 @@
 #include "core/firmware.h"
 #include "engine/lowpower/lowpower.h"
 #include "listing/catalogue.h"
+#include "listing/hp65.h"
 #include "listing/profiles.h"
 #include "listing/reader.h"
 #include "programs/program_store.h"
 #include "programs/readback.h"
+#include "programs/shown_step.h"
 #include "programs/translate_listing.h"
 
 program_kind qd_progmem_catalog_for(const qdq_app& app) {
@@ -169,6 +171,26 @@ std::string qd_progmem_listing(const qd_program& program) {
         text += format_text("%02d  %s%s%s\n", ++number, step.text.c_str(),
                             step.text.empty() ? "" : "  ", codes_of(step).c_str());
     return text;
+}
+
+int qd_progmem_unused(std::string_view model, const std::vector<qd_program_step>& rows) {
+    const qd_key_profile* profile = profile_for(model);
+    const std::string_view filler = profile ? profile->filler : "";
+    const auto fills = [&](const qd_program_step& row) {
+        if (model == "65") return keycode_to_code(join(row.codes)) == 0;
+        return std::ranges::equal(words(filler), row.codes, {}, norm, norm) && !filler.empty();
+    };
+    size_t used = rows.size();
+    while (used > 0 && fills(rows[used - 1])) --used;
+    // On an HP-55 a shift key makes a condition of the step behind it.
+    const bool shifted = model == "55" && used > 0 && has_word("31 32", join(rows[used - 1].codes));
+    return static_cast<int>(rows.size() - std::min(rows.size(), used + shifted));
+}
+
+std::string qd_progmem_used_listing(qd_program program) {
+    const int unused = qd_progmem_unused(program.model, program.steps);
+    program.steps.resize(program.steps.size() - static_cast<size_t>(unused));
+    return qd_progmem_listing(program);
 }
 
 std::string qd_progmem_rows(const std::vector<qd_program_step>& steps) {

@@ -50,5 +50,9 @@ bool qd_progmem_shift_branches(std::string_view model, std::vector<qd_program_st
 std::string codes_of(const qd_program_step&);  // "44 11 u"
 // "model: 25", then "03  f FIX 2  14 11 02", a line a step.
 std::string qd_progmem_listing(const qd_program&);
+// How many of the last steps only fill the memory. The first of them may be the program's own end.
+int qd_progmem_unused(std::string_view model, const std::vector<qd_program_step>&);
+// The listing without them: the same for a program before and after it was keyed in.
+std::string qd_progmem_used_listing(qd_program);
 // "3", the keycodes, the mnemonic and "u", parted by tabs.
 std::string qd_progmem_rows(const std::vector<qd_program_step>&);

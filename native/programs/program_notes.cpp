@@ -30,7 +30,7 @@ void remember_listing_notes(qdq_app& app, std::string_view text, const qd_progra
     for (const auto& program : programs) {
         const char slot = program.steps.front().bank;
         qd_listing_notes_save(app, program.model, slot ? slot - 'A' : 0,
-                              qd_progmem_listing(program), notes, slot, 1, program_step_limit,
+                              qd_progmem_used_listing(program), notes, slot, 1, program_step_limit,
                               &program == &programs.front(), &program == &programs.back());
     }
 }

@@ -9,9 +9,12 @@
 namespace {
 struct Editor : WithDouble {
     qd_editor editor;
+    // Without the steps that only fill the memory.
     std::string rows() const {
         std::string text;
-        for (const auto& row : editor.draft().rows) text += row.text + "; ";
+        const auto& draft = editor.draft();
+        for (size_t n = 0; n + static_cast<size_t>(draft.unused) < draft.rows.size(); ++n)
+            text += draft.rows[n].text + "; ";
         return text;
     }
     void start(const std::string& model, const std::string& listing) {
@@ -28,12 +31,12 @@ TEST_F(Editor, EditsWithUndoAndAppliesToTheCalculator) {
     EXPECT_FALSE(editor.pending());
     EXPECT_TRUE(editor.edit("insert", 1, "x²"));
     EXPECT_EQ(editor.message,
-              "Pending insert step 2. 4 steps. Apply writes the draft to the calculator.");
+              "Pending insert step 2. 98 steps. Apply writes the draft to the calculator.");
     EXPECT_TRUE(editor.edit("replace", 2, "14 53"));
     EXPECT_TRUE(editor.edit("delete", 3, ""));
     EXPECT_EQ(rows(), "g LBL 1; g x²; f cos; ");
     EXPECT_TRUE(editor.history(false));
-    EXPECT_EQ(editor.message, "Undid delete step 4. 4 steps.");
+    EXPECT_EQ(editor.message, "Undid delete step 4. 98 steps.");
     EXPECT_TRUE(editor.history(false));
     EXPECT_TRUE(editor.history(true));
     EXPECT_EQ(editor.action(true), "delete step 4");
@@ -42,7 +45,7 @@ TEST_F(Editor, EditsWithUndoAndAppliesToTheCalculator) {
     EXPECT_TRUE(editor.edit("insert", -1, "13 01"));
     EXPECT_FALSE(editor.history(true)) << "a new edit ends what could be redone";
     EXPECT_FALSE(editor.edit("insert", 0, "nonsense"));
-    EXPECT_FALSE(editor.edit("insert", 9, "SIN"));
+    EXPECT_FALSE(editor.edit("insert", 99, "SIN"));
     EXPECT_EQ(editor.message, "Select a step.");
     EXPECT_TRUE(editor.apply()) << editor.message;
     qd_editor again;
@@ -57,7 +60,7 @@ TEST_F(Editor, EditsWithUndoAndAppliesToTheCalculator) {
     EXPECT_TRUE(editor.pending());
     EXPECT_TRUE(editor.apply()) << editor.message;
     EXPECT_TRUE(again.open(*app, 0));
-    EXPECT_EQ(again.draft().rows.size(), 5u);
+    EXPECT_EQ(again.draft().rows.size() - static_cast<size_t>(again.draft().unused), 4u);
     // Somebody keys in another program meanwhile.
     EXPECT_TRUE(again.edit("delete", 0, ""));
     EXPECT_TRUE(again.apply()) << again.message;
@@ -94,6 +97,32 @@ TEST_F(Editor, CarriesCommentsWithTheirSteps) {
     qdq_app other;
     listing_notes_section.read(saved, error)(other);
     EXPECT_EQ(listing_notes_section.save(other, *app->machine.sim).at(0).children.size(), 1u);
+}
+
+// They are looked up by the steps, of which the calculator shows more than were keyed in.
+TEST_F(Editor, KeepsCommentsWhereMemoryIsFilled) {
+    for (const std::string listing : {
+             "# model: 25\n# title: Square\n01 15 02     X^2  # of X\n02 13 00     GTO 00\n",
+             "# model: 55\n# title: Square\n01 32   G  # of X\n02 42   X^2\n03 -00  GTO 00\n",
+             "# model: 97\n# title: Square\n001 53         X^2  # of X\n002 51         R/S\n",
+         }) {
+        start(listing.substr(9, 2), listing);
+        EXPECT_EQ(editor.text(), listing);
+    }
+}
+
+TEST_F(Editor, InsertsStepsIntoMemoryFullOfStops) {
+    for (const char* model : {"19c", "29c", "67", "97"}) {
+        start(model, "LBL 1\nSIN\nRTN");
+        const auto most = static_cast<size_t>(qd_program_max_steps(model));
+        EXPECT_EQ(editor.draft().rows.size(), most) << model;
+        EXPECT_TRUE(editor.edit("insert", 2, "COS")) << model << editor.message;
+        EXPECT_TRUE(editor.edit("insert", -1, "TAN")) << model << editor.message;
+        EXPECT_TRUE(editor.apply()) << model << editor.message;
+        const std::string text = editor.text();
+        EXPECT_EQ(std::ranges::count(text, '\n'), 7) << "its model, five steps and a stop:\n"
+                                                     << text;
+    }
 }
 
 TEST_F(Editor, NamesAllErrorsOfAListing) {

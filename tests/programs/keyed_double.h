@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <map>
 
 #include "../engine/temporary_file.h"
@@ -39,6 +40,24 @@ inline double_memory& memory_of(sim_handle& sim) {
     return *static_cast<double_memory*>(sim.processor);
 }
 
+// Most models show all of their memory. What is not used holds the same step everywhere, and memory
+// that is shared with registers grows by seven steps.
+struct unused_memory {
+    std::string_view models, codes;
+    int steps = 0, more = 0;
+};
+inline constexpr unused_memory unused_memories[] = {
+    {"25 25c 33e 33c", "13 00", 49},
+    {"55", "-00", 49},
+    {"12c", "43 33 00", 8, 7},
+    {"38e 38c", "25 7 00", 8, 7},
+    {"10c", "22 00", 9, 7},
+    {"29c", "74", 98},
+    {"19c", "64", 98},
+    {"67", "84", 224},
+    {"97", "51", 224},
+};
+
 class KeyedDouble {
 public:
     // What keys mean on this model: steps, and what the keyboard does with them.
@@ -51,6 +70,40 @@ public:
     static Meanings& meanings(bool program) {
         static std::array<Meanings, 2> table;
         return table[program];
+    }
+    // None where the memory ends with the program.
+    static const unused_memory* unused() {
+        const auto* found = std::ranges::find_if(
+            unused_memories, [](const auto& one) { return has_word(one.models, model()); });
+        return found == std::end(unused_memories) ? nullptr : found;
+    }
+    static void clear(double_memory& m) {
+        m.count() = m.at = 0;
+        if (unused()) grow(m, unused()->steps);
+    }
+    static void grow(double_memory& m, int steps) {
+        qd_program_step filler;
+        for (const auto code : words(unused()->codes)) filler.codes.emplace_back(code);
+        const auto place = qd_progmem_mnemonic_catalog_find(model(), filler);
+        if (!place) throw std::runtime_error(model() + " has no such step");
+        while (steps-- && m.count() < profile_for(model())->max_steps)
+            m.step(++m.count()) = static_cast<uint16_t>(*place);
+    }
+    // Where branches are to numbers, a step takes the place of the one that was there. Elsewhere it
+    // pushes the others down, and the last one falls out of a full memory.
+    static void enter(double_memory& m, size_t place) {
+        const bool replaces = qd_program_step_targets(model());
+        const int most = profile_for(model())->max_steps;
+        if (replaces && m.at == m.count()) {
+            if (m.count() == most) return;
+            grow(m, unused()->more);
+        }
+        if (!replaces) {
+            if (!unused()) ++m.count();
+            for (int i = m.count(); i > m.at + 1; --i) m.step(i) = m.step(i - 1);
+        }
+        m.step(++m.at) =
+            static_cast<uint16_t>(place + static_cast<size_t>(m.user && has_user(place)));
     }
     static std::string& model() {
         static std::string name;
@@ -118,17 +171,14 @@ public:
         const auto& profile = *profile_for(model());
         switch (found->second.kind) {
             case Meaning::step:
-                for (int i = m.count()++; i > m.at; --i) m.step(i + 1) = m.step(i);
-                m.step(++m.at) = static_cast<uint16_t>(found->second.place +
-                                                       (m.user && has_user(found->second.place)));
-                if (profile.fixed_memory) m.count() = profile.max_steps;
+                enter(m, found->second.place);
                 break;
             case Meaning::mode:
                 m.program = !m.program;
                 break;
             case Meaning::clear:
                 m.slot = profile.slots ? static_cast<int>(found->second.place) : 0;
-                m.count() = m.at = 0;
+                clear(m);
                 break;
             case Meaning::start:
                 m.slot = static_cast<int>(found->second.place);
@@ -274,6 +324,7 @@ struct WithDouble : testing::Test {
         std::string error;
         ASSERT_TRUE(machine_open(app->machine, definition->path, error)) << error;
         app->skin.keys = *qd_keymap_find(model);
+        KeyedDouble::clear(memory());
     }
     double_memory& memory() { return memory_of(*app->machine.sim); }
     std::unique_ptr<temporary_file> definition;

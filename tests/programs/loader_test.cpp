@@ -79,6 +79,19 @@ TEST_F(Loader, RefusesWhatTheCalculatorCannotHold) {
     EXPECT_EQ(load(steps_of("25", {"21"})), 3);
 }
 
+// Steps push those behind them down, and the last ones out of a full memory.
+TEST_F(Loader, LeavesTheProgramThatItIsKeyedInBefore) {
+    open("29c");
+    qd_program there = steps_of("29c", {});
+    there.steps.assign(95, steps_of("29c", {"21"}).steps[0]);
+    ASSERT_EQ(load(there), 0) << report.message;
+    EXPECT_EQ(load(steps_of("29c", {"22", "22", "22", "22"}), {.replace = false}), 4);
+    EXPECT_EQ(report.message, "The program in the calculator leaves room for 3 steps.");
+    EXPECT_EQ(load(steps_of("29c", {"22", "22", "22"}), {.replace = false}), 0) << report.message;
+    const auto now = *qd_program_snapshot_readback(*app, 99);
+    EXPECT_EQ(shown_text(now[2]) + shown_text(now[97]), "03  2298  21");
+}
+
 // Wherever a load ends, the calculator has either the new program or the old one.
 TEST_F(Loader, KeepsTheOldProgramWhenItFails) {
     open("15c");
