@@ -189,7 +189,7 @@ TEST_F(Programs, ComeFromTheLibraryWithTwoClicks) {
     EXPECT_EQ(status(library), "1 book(s), 1 programs for this calculator.");
     press(library, "Load");
     answer(QMessageBox::Ok);
-    EXPECT_EQ(answer(QMessageBox::Ok).left(29), "Loaded and verified 18 steps ");
+    EXPECT_EQ(answer(QMessageBox::Ok).left(29), "Loaded and verified 23 steps ");
     EXPECT_EQ(steps(memory).left(12), "STO 0; R↓; 2") << "the other window shows it, too";
     press(library, "Load");
     answer(QMessageBox::Cancel);

@@ -20,6 +20,9 @@ struct Example {
 constexpr Example examples[] = {{"loan-payment", "36 A 1 B 10000 C D", 332.1431},
                                 {"common-divisor", "91 35 A", 7},
                                 {"common-divisor", "35 91 A", 7},
+                                {"common-divisor", "9999999999 6 A", 3},
+                                {"common-divisor", "84 0 A", 84},
+                                {"loan-payment", "24 A 0 B 12000 C D", 500},
                                 {"cylinder", "2 A 3 B C", 37.6991},
                                 {"cylinder", "2 A 3 B D", 62.8319}};
 

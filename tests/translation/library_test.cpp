@@ -18,6 +18,7 @@ std::string read(const std::filesystem::path& path) {
 
 // One line of a key script, "3 ENTER↑ 4 GSB 1": numbers, and keys that start the program.
 event press(machine& m, std::string_view keys, bool& started) {
+    constexpr int patience = 1'000'000;
     const auto tokens = words(keys);
     event end{};
     for (size_t i = 0; i < tokens.size(); ++i) {
@@ -33,13 +34,13 @@ event press(machine& m, std::string_view keys, bool& started) {
             continue;  // every number moves up the one before
         } else if (token == "R/S") {
             if (!started) m.start(0);
-            end = m.run();
+            end = m.run(patience);
         } else if (token == "GSB") {
             m.start(tokens[++i]);
-            end = m.run();
+            end = m.run(patience);
         } else if (token != "f") {  // before a letter key
             m.start(token);
-            end = m.run();
+            end = m.run(patience);
         }
         started = started || end.kind == event_kind::stop;
     }
@@ -85,5 +86,43 @@ TEST(Library, DoesWhatItsExamplesSay) {
         }
     }
     EXPECT_GE(examples, 15);
+}
+
+// Ten digits, none, and what a rounded quotient leads astray.
+TEST(Library, ComputesForTheLargestAndTheSmallestInputsToo) {
+    const struct {
+        const char *program, *keys;
+        double result;
+    } rows[] = {
+        {"15c/Greatest common divisor", "6 9688495576 A", 2},
+        {"29c/Greatest common divisor", "9688495576 6 GSB 1", 2},
+        {"19c/Greatest common divisor", "9999999999 6 GSB 1", 3},
+        {"15c/Greatest common divisor", "84 CHS 36 A", 12},
+        {"15c/Greatest common divisor", "84 0 A", 84},
+        {"29c/Greatest common divisor", "0 84 GSB 1", 84},
+        {"34c/Smallest prime factor", "1 A", 1},
+        {"34c/Smallest prime factor", "2 A", 2},
+        {"34c/Smallest prime factor", "9409 A", 97},
+        {"34c/Smallest prime factor", "2147483647 A", 2147483647},
+        {"11c/Triangle", "0.01 100000 100000 A", 500},
+        {"25/Quadratic equation", "1000000 CHS 1 R/S R/S", 1e-6},
+        {"25/Quadratic equation", "1000000 1 R/S R/S", -1e-6},
+        {"25/Quadratic equation", "0 4 CHS R/S R/S", -2},
+        {"25/Quadratic equation", "0 0 R/S R/S", 0},
+        {"67/Loan payment", "12000 0 24 A", 500},
+        {"97/Loan payment", "12000 0 24 A", 500},
+        {"41c/Distance on the globe", "52.52 13.4 52.52 13.4 R/S", 0},
+        {"41c/Distance on the globe", "52.52 13.4 52.529 13.4 R/S", 1.0007541},
+        {"41c/Distance on the globe", "90 0 90 CHS 0 R/S", 20015.082},
+        {"41c/Distance on the globe", "0 179 0 179 CHS R/S", 222.3898},
+    };
+    for (const auto& row : rows) {
+        machine m = open(std::string(TEST_DATA "/../../programs/") + row.program + ".txt");
+        bool started = false;
+        const event end = press(m, row.keys, started);
+        EXPECT_EQ(end.kind, event_kind::stop) << row.program << ": " << row.keys << end.why;
+        EXPECT_NEAR(static_cast<double>(m.x.value()), row.result, 1e-7 * std::abs(row.result))
+            << row.program << ": " << row.keys;
+    }
 }
 }  // namespace
