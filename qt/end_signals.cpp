@@ -18,12 +18,11 @@ void tell(int) {
 
 }  // namespace
 
-void endOnSignals(std::function<void()> first) {
+void endOnSignals() {
     if (pipe2(ends, O_CLOEXEC | O_NONBLOCK) != 0) return;
     auto* told = new QSocketNotifier(ends[0], QSocketNotifier::Read, qApp);
-    QObject::connect(told, &QSocketNotifier::activated, qApp, [told, first = std::move(first)] {
+    QObject::connect(told, &QSocketNotifier::activated, qApp, [told] {
         told->setEnabled(false);
-        first();
         QApplication::quit();
     });
     for (const int number : {SIGTERM, SIGHUP, SIGINT}) {

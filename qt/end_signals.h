@@ -2,11 +2,8 @@
 // window were closed.
 #pragma once
 
-#include <functional>
-
 namespace qdq {
 
-// `first` is called before the windows are closed. Needs the application object.
-void endOnSignals(std::function<void()> first);
+void endOnSignals();  // needs the application object
 
 }  // namespace qdq

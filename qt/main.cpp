@@ -40,6 +40,20 @@ bool handedOver(const QString& path) {
                                QString::fromStdString(model.value_or("")));
 }
 
+// A signal or the end of the session ends the program as a whole. Nobody is there to be asked, or
+// nobody who would wait for it. Closing the window does not come this way.
+class Application : public QApplication {
+public:
+    using QApplication::QApplication;
+    qdq::MainWindow* window = nullptr;
+
+protected:
+    bool event(QEvent* event) override {
+        if (window && event->type() == QEvent::Quit) window->asksAtClose = false;
+        return QApplication::event(event);
+    }
+};
+
 void saveScreenshot(QWidget& window, const QString& path) {
     if (window.grab().save(path)) return QCoreApplication::quit();
     fprintf(stderr, "quenderil-plus: cannot save the screenshot %s.\n", qPrintable(path));
@@ -58,7 +72,7 @@ int main(int argc, char** argv) {
             const QCoreApplication application(argc, argv);
             qdq::readCommandLine(QCoreApplication::arguments());
         }
-    QApplication application(argc, argv);
+    Application application(argc, argv);
     QApplication::setApplicationName("Quenderil+");
     QApplication::setOrganizationName("quenderil-plus");
 
@@ -93,11 +107,11 @@ int main(int argc, char** argv) {
     if (line.debugger) window.startInDebugger();
     qdq::InstanceServer server(window);
     server.listen();
-    qdq::endOnSignals([&] { window.asksAtClose = false; });
-    // Logging out, where the desktop says so before it ends the programs.
-    QObject::connect(
-        &application, &QGuiApplication::commitDataRequest, &window,
-        [&] { window.asksAtClose = false; }, Qt::DirectConnection);
+    qdq::endOnSignals();
+    application.window = &window;
+    // Before the end of a session, which may take the display away first, or be called off.
+    QObject::connect(&application, &QGuiApplication::commitDataRequest, &window,
+                     &qdq::MainWindow::saveUnasked, Qt::DirectConnection);
 
     if (!line.screenshot.isEmpty())
         QTimer::singleShot(line.screenshotAfter, &window,

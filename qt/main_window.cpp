@@ -145,11 +145,16 @@ void MainWindow::showEvent(QShowEvent* event) {
 }
 
 void MainWindow::closeEvent(QCloseEvent* event) {
-    if (asksAtClose && (!editsMayGo(true) || !leaveCalculator())) return event->ignore();
-    rememberShownOrientation();
-    if (!asksAtClose) saveOnExit();
-    setting::windowPlace.set(saveGeometry());
+    // The program may be told to end while a question is open. Then its answer is none.
+    if (asksAtClose && (!editsMayGo(true) || !leaveCalculator()) && asksAtClose)
+        return event->ignore();
+    asksAtClose ? rememberWindow() : saveUnasked();
     QMainWindow::closeEvent(event);
+}
+
+void MainWindow::rememberWindow() {
+    rememberShownOrientation();
+    setting::windowPlace.set(saveGeometry());
 }
 
 void MainWindow::changeEvent(QEvent* event) {

@@ -50,8 +50,11 @@ public:
     void notice(const QString& title, const QString& text) override;
     void ask(QWidget* over, QMessageBox::Icon icon, const QString& title, const QString& text,
              Answers answers) override;
-    bool asksAtClose = true;  // about changes that were not applied
-    bool debugPacs = false;   // About tells where faceplate packs were looked for
+    bool asksAtClose = true;  // about what would be lost
+    // All that the next start goes on from. What cannot be saved is said where the program was
+    // started.
+    void saveUnasked();
+    bool debugPacs = false;  // About tells where faceplate packs were looked for
 
     // --- Documents: choosing, opening and remembering calculators and their states ---
     bool openDocument(const QString& path);
@@ -108,6 +111,7 @@ private slots:
 private:
     // --- Frame ---
     void wake();
+    void rememberWindow();
     void faceChanged();  // another calculator, or another skin for it
     QString calculatorsFolder;
     CardCatalog collections;
@@ -159,7 +163,6 @@ private:
     bool saveCalculator();  // as the options have it; false when it could not be done
     // To be called before a calculator goes, whatever comes then. False when the user keeps it.
     bool leaveCalculator();
-    void saveOnExit();
     bool editsMayGo(bool atEnd = false);  // to be called before another calculator comes
     void resumeLatest(const QString& model);
     bool openStateFile(const QString& path);

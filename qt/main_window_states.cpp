@@ -83,10 +83,10 @@ bool MainWindow::leaveCalculator() {
     return leaves;
 }
 
-void MainWindow::saveOnExit() {
-    if (saveCalculator()) return;
-    askNow(this, QMessageBox::Warning, tr(saveTitle), tr(saveFailed), QMessageBox::Ok);
-    saveCalculator();  // there may be room by now
+void MainWindow::saveUnasked() {
+    cancelPaste(false);
+    if (!saveCalculator()) fprintf(stderr, "quenderil-plus: %s\n", saveFailed);
+    rememberWindow();
 }
 
 void MainWindow::resumeLatest(const QString& model) {

@@ -126,27 +126,38 @@ TEST(Program, SaysWhatIsWrong) {
     }
 }
 
+// Ended as a session ends it, when its window is open. Nobody answers a question then.
+Ended toldToEnd(const QStringList& arguments, const QString& data) {
+    const QTemporaryDir sockets;
+    QProcess program;
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("QDQ_INSTANCE_DIR", sockets.path());
+    environment.insert("XDG_DATA_HOME", data);
+    program.setProcessEnvironment(environment);
+    program.start(PROGRAM, arguments);
+    const auto runs = [&] { return !QDir(sockets.path()).isEmpty(QDir::System | QDir::Files); };
+    EXPECT_TRUE(QTest::qWaitFor(runs, 60000));
+    QTest::qWait(200);
+    program.terminate();
+    EXPECT_TRUE(program.waitForFinished(60000));
+    return {program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1,
+            program.readAllStandardError()};
+}
+
 TEST(Program, SavesItsCalculatorWhenItIsToldToEnd) {
-    const QString state =
-        qEnvironmentVariable("XDG_DATA_HOME") + "/quenderil-plus/Quenderil+/state/rpn.qsv";
+    const QString data = qEnvironmentVariable("XDG_DATA_HOME");
+    const QString state = data + "/quenderil-plus/Quenderil+/state/rpn.qsv";
     QDir().mkpath(QFileInfo(state).path());
     const qdq_app_ref rpn = qdq_open(FACES "/rpn/rpn.kml");
     ASSERT_TRUE(qdq_state_save(rpn.get(), state.toStdString()));
     const QDateTime before = QFileInfo(state).lastModified();
 
-    const QTemporaryDir sockets;
-    QProcess program;
-    auto environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("QDQ_INSTANCE_DIR", sockets.path());
-    program.setProcessEnvironment(environment);
-    program.start(PROGRAM, {"rpn", "--no-sound"});
-    const auto runs = [&] { return !QDir(sockets.path()).isEmpty(QDir::System | QDir::Files); };
-    ASSERT_TRUE(QTest::qWaitFor(runs, 60000));
-    QTest::qWait(200);
-    program.terminate();
-    ASSERT_TRUE(program.waitForFinished(60000));
-    EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
+    EXPECT_EQ(toldToEnd({"rpn", "--no-sound"}, data).code, 0);
     EXPECT_GT(QFileInfo(state).lastModified(), before);
+
+    const Ended unsaved = toldToEnd({state, "--no-sound"}, "/dev/null");
+    EXPECT_EQ(unsaved.code, 0);
+    EXPECT_TRUE(unsaved.errors.contains("Cannot save the state.")) << qPrintable(unsaved.errors);
 }
 
 }  // namespace
