@@ -82,6 +82,7 @@ void MainWindow::tick() {
 }
 
 void MainWindow::wake() {
+    autosaveSoon();
     if (tickTimer.interval() == frameTime) return;
     tick();  // the time asleep passes before the input, not after it
     tickTimer.start(frameTime);

@@ -156,6 +156,7 @@ private:
 
     // --- Saved states ---
     void startAutosave();
+    void autosaveSoon();
     bool saveState(const QString& path);
     bool keepState(const QString& path);  // with the paper
     bool takeState(const QString& path);
@@ -174,6 +175,7 @@ private:
     QString stateFolder = StateFiles::folder(StateFiles::Saved);  // where the user looks for them
     QString saveFolder = QDir::homePath();                        // and where he saves his own
     QTimer autosaveTimer;
+    QDeadlineTimer autosaveDue;  // whatever the user does
 
     // --- HP-41: a new one, and its exchange with other programs ---
     void addHp41Entries(QMenu* menu);

@@ -12,6 +12,7 @@ namespace qdq {
 namespace {
 
 constexpr int minute = 60000;  // ms
+constexpr int quiet = 5000;    // after the last key: the display may go at any time
 constexpr int soon = 1000;     // when a key is held just now
 
 const char* const saveTitle = QT_TRANSLATE_NOOP("qdq::MainWindow", "Save State");
@@ -28,9 +29,16 @@ void MainWindow::startAutosave() {
     connect(&autosaveTimer, &QTimer::timeout, this, [this] {
         const bool ready = !face->app() || qdq_save_ready(face->app());
         if (ready && option(qdq_auto_save)) autosaveNow();
+        autosaveDue.setRemainingTime(ready ? minute : soon);
         autosaveTimer.start(ready ? minute : soon);
     });
+    autosaveDue.setRemainingTime(minute);
     autosaveTimer.start(minute);
+}
+
+// Who types on is not interrupted, but for a minute at most.
+void MainWindow::autosaveSoon() {
+    autosaveTimer.start(int(std::min<qint64>(quiet, autosaveDue.remainingTime())));
 }
 
 bool MainWindow::saveState(const QString& path) {

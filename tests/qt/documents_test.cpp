@@ -286,6 +286,14 @@ TEST_F(Documents, NothingIsLeftUnsavedWithoutAsking) {
     EXPECT_TRUE(QFileInfo::exists(StateFiles::folder(StateFiles::Saved) + "/rpn.qsv"));
 }
 
+// The display may be gone before the program ends. Then nothing more is saved.
+TEST_F(Documents, WhatWasTypedIsKeptSoonAfterTheLastKey) {
+    window->openDocument(rpn());
+    type("42");
+    const QString kept = StateFiles::folder(StateFiles::Recovery) + "/rpn.qsv";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo::exists(kept); }, 30000));
+}
+
 TEST_F(Documents, WhoeverWantsNoSavingHasNone) {
     for (const char* option : {"options/8", "options/16"}) qdq::settings().setValue(option, false);
     window->openDocument(rpn());
