@@ -29,6 +29,12 @@ const std::string defaults[] = {"15c", "rpn"};
 
 bool isState(const QString& path) { return path.endsWith(".qsv", Qt::CaseInsensitive); }
 
+// The file stays the user's: told that it was moved, a file manager would delete it.
+void acceptCopy(QDropEvent& event) {
+    event.setDropAction(Qt::CopyAction);
+    event.accept();
+}
+
 // The document that a drag brings; empty when there is none.
 QString documentOf(const QMimeData* data) {
     for (const QUrl& url : data->urls()) {
@@ -254,14 +260,14 @@ QString MainWindow::droppedFile(const QMimeData* data) const {
 }
 
 void MainWindow::dragEnterEvent(QDragEnterEvent* event) {
-    if (!droppedFile(event->mimeData()).isEmpty()) event->acceptProposedAction();
+    if (!droppedFile(event->mimeData()).isEmpty()) acceptCopy(*event);
 }
 
 void MainWindow::dropEvent(QDropEvent* event) {
     const QString path = droppedFile(event->mimeData());
     const bool document = !documentOf(event->mimeData()).isEmpty();
     if (path.isEmpty()) return;
-    event->acceptProposedAction();
+    acceptCopy(*event);
     activateWindow();
     // The program that the file comes from waits for the end of the drop.
     QTimer::singleShot(0, this, [this, path, document] {

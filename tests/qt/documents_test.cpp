@@ -83,11 +83,15 @@ struct Documents : testing::Test {
     void drop(const QString& path) {
         QMimeData data;
         data.setUrls({QUrl("https://example.org/a.qsv"), QUrl::fromLocalFile(path)});
-        QDragEnterEvent enter({5, 5}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+        // File managers would move a file that was dragged within a disk.
+        const auto offered = Qt::CopyAction | Qt::MoveAction;
+        QDragEnterEvent enter({5, 5}, offered, &data, Qt::LeftButton, Qt::ShiftModifier);
+        ASSERT_EQ(enter.proposedAction(), Qt::MoveAction);
         QApplication::sendEvent(&*window, &enter);
         ASSERT_TRUE(enter.isAccepted());
-        QDropEvent event({5, 5}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QDropEvent event({5, 5}, offered, &data, Qt::LeftButton, Qt::ShiftModifier);
         QApplication::sendEvent(&*window, &event);
+        EXPECT_EQ(event.dropAction(), Qt::CopyAction);
         QTest::qWait(1);
     }
 
