@@ -156,7 +156,11 @@ int position_at(const kml_switch_t& s, int x, int y) {
     const bool across = s.size.w >= s.size.h;
     const int length = std::max(across ? s.size.w : s.size.h, 1);
     const int along = across ? x - s.offset.x : y - s.offset.y;
-    return std::clamp(along * count / length, 0, std::max(count - 1, 0));
+    const int place = std::clamp(along * count / length, 0, std::max(count - 1, 0));
+    // The HP-65 has its first position on the right.
+    const auto &first = s.labels[0], &second = s.labels[1];
+    const bool turned = first && second && (across ? first->x > second->x : first->y > second->y);
+    return turned ? count - 1 - place : place;
 }
 
 void set_switch(qdq_app& app, int number, int position) {
@@ -240,7 +244,7 @@ void qd_pointer(qdq_app& app, int x, int y) {
         int position = position_at(s, x, y);
         app.input.grip = Input::Grip{*number, position};
         // A click on the knob of a switch with two positions moves it to the other one.
-        const bool two = s.positions[1] && !s.positions[2];
+        const bool two = contains(s.offset, s.size, x, y) && s.positions[1] && !s.positions[2];
         if (two && position == sim_get_switch(*app.machine.sim, *number)) position = 1 - position;
         set_switch(app, *number, position);
     } else if (const auto key = key_at(skin, x, y)) {

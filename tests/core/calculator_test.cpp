@@ -176,6 +176,29 @@ TEST_F(OpenCalculator, MovesSwitches) {
     EXPECT_EQ(position(), 0) << "a click on the knob";
 }
 
+// The words for its positions may stand the other way round, as on the HP-65.
+TEST_F(OpenCalculator, MovesSwitchesByTheirWords) {
+    mini.write("mini/mini.face",
+               MiniCalculator::face + "switchlabel 0 0 170 50 20 9\nswitchlabel 0 1 140 50 20 9\n");
+    std::string error;
+    app = qd_open(mini.path(), error);
+    ASSERT_TRUE(app) << error;
+    struct click {
+        int x, y, position;
+    };
+    for (const click& c : {click{180, 54, 0},
+                           {180, 54, 0},
+                           {150, 54, 1},
+                           {150, 54, 1},
+                           {185, 30, 0},
+                           {160, 30, 1},
+                           {160, 30, 0}}) {
+        qd_pointer(*app, c.x, c.y);
+        qd_pointer_release(*app);
+        EXPECT_EQ(sim_get_switch(*app->machine.sim, 0), c.position) << c.x << ", " << c.y;
+    }
+}
+
 TEST_F(OpenCalculator, FitsAWindow) {
     const auto size = [&] {
         return std::pair(app->view.shown.live_pixels.width, app->view.shown.live_pixels.height);
