@@ -19,6 +19,17 @@ int fail(const std::string& why) {
     return 1;
 }
 
+// The slide switches that make keys write programs, with the position where they calculate.
+struct ProgramSwitch {
+    const char* models;  // between blanks
+    int number, run;
+};
+constexpr ProgramSwitch program_switches[] = {
+    {" 19c 25 25c 29c 33c 33e 34c 67 ", 1, 1},
+    {" 55 65 ", 1, 0},
+    {" 95c 97 ", 2, 1},
+};
+
 void write_display(definition& calculator, const DisplayMap& map) {
     for (size_t cell = 0; cell < map.bit.size(); ++cell)
         for (size_t segment = 0; segment < map.bit[cell].size(); ++segment) {
@@ -101,11 +112,10 @@ int main(int count, char** arguments) {
         calculator.set_key_code(key.code, after[name]);
         if (!found.count(name) && name != "ON") missing += "  " + name;
     }
-    if (const auto flag = find_program_flag(*bench, found["2"])) {
-        const std::string model = calculator.model();
-        const int number = model.starts_with("9") ? 2 : 1, run = model != "55" && model != "65";
-        calculator.set_switch(number, flag->value ? run : 1 - run, flag->name);
-    }
+    for (const ProgramSwitch& s : program_switches)
+        if (std::string_view(s.models).find(" " + calculator.model() + " ") != std::string::npos)
+            if (const auto flag = find_program_flag(*bench, found["2"]))
+                calculator.set_switch(s.number, flag->value ? s.run : 1 - s.run, flag->name);
     if (!calculator.write(path)) return fail("cannot write " + path);
     dprintf(terminal, "Found %zu of %zu keys.\n", found.size(), after.size());
     if (!missing.empty())
