@@ -24,18 +24,18 @@ struct Look {
     const char* top;  // colours of the case, from top to bottom
     const char* low;
     bool light_digits;
-    const char* operators;  // the colour of + − × ÷ and ENTER
+    const char* blue = "";  // keys by their names, between blanks
 };
 constexpr Look looks[] = {
-    {" 35 45 70 80 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "blue"},
-    {" 55 65 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "dark"},
-    {" 67 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "dark"},
-    {" 21 22 25 25c 27 29c 19c ", Shape::pocket, true, 12, "#4d443b", "#2b2520", true, "dark"},
-    {" 31e 32e 33e 33c 34c 37e 38e 38c ", Shape::pocket, true, 11, "#51463c", "#2c2621", false,
-     "dark"},
-    {" 97 95c ", Shape::desktop, true, 15, "#4a4540", "#2a2623", true, "dark"},
-    {" 41c 41cv 41cx ", Shape::pocket, false, 12, "#3b3c3f", "#202123", false, "dark"},
-    {" 10c 11c 12c 15c 16c ", Shape::wide, false, 11, "#3a3a3c", "#1f1f21", false, "dark"},
+    {" 35 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true,
+     " + − × ÷ ENTER↑ CHS EEX CLx CLR "},
+    {" 45 70 80 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, " + − × ÷ ENTER↑ "},
+    {" 55 65 67 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true},
+    {" 21 22 25 25c 27 29c 19c ", Shape::pocket, true, 12, "#4d443b", "#2b2520", true},
+    {" 31e 32e 33e 33c 34c 37e 38e 38c ", Shape::pocket, true, 11, "#51463c", "#2c2621", false},
+    {" 97 95c ", Shape::desktop, true, 15, "#4a4540", "#2a2623", true},
+    {" 41c 41cv 41cx ", Shape::pocket, false, 12, "#3b3c3f", "#202123", false},
+    {" 10c 11c 12c 15c 16c ", Shape::wide, false, 11, "#3a3a3c", "#1f1f21", false},
 };
 
 struct Slide {
@@ -43,22 +43,25 @@ struct Slide {
     int number;
     const char* positions;  // by blanks
     int start;
+    bool turned = false;  // the first position is on the right
 };
 constexpr Slide slides[] = {
     {" 35 45 70 80 55 65 67 21 22 25 25c 27 29c 19c 31e 32e 33e 33c 34c 37e 38e 38c 97 95c ", 0,
      "OFF ON", 1},
     {" 21 ", 1, "DEG RAD", 0},
     {" 22 ", 1, "BEGIN END", 1},
-    {" 65 ", 1, "RUN W/PRGM", 0},
+    {" 65 ", 1, "RUN W/PRGM", 0, true},
     {" 55 ", 1, "RUN PRGM TIMER", 0},
     {" 25 25c 29c 19c 33e 33c 34c ", 1, "PRGM RUN", 1},
     {" 67 ", 1, "W/PRGM RUN", 1},
     {" 19c ", 2, "MAN TRACE NORM", 0},
     {" 97 95c ", 1, "MAN TRACE NORM", 0},
     {" 97 95c ", 2, "PRGM RUN", 1},
+    {" 38e 38c ", 1, "BEGIN END", 1},
+    {" 38e 38c ", 2, "D.MY M.DY", 1},
 };
-bool among(const char* models, const std::string& model) {
-    return std::string_view(models).find(" " + model + " ") != std::string_view::npos;
+bool among(const char* words, const std::string& word) {
+    return std::string_view(words).find(" " + word + " ") != std::string_view::npos;
 }
 
 std::string upper(std::string name) {
@@ -80,17 +83,16 @@ constexpr Paint paints[] = {
 const char* paint_of(const Look& look, const Key& key) {
     const std::string& n = key.name;
     if (n == "f" || n == "f⁻¹" || n == "shift") return "gold";
-    if (n == "g") return "blue";
     if (n == "h") return "black";
-    if (n == "+" || n == "−" || n == "×" || n == "÷" || n == "ENTER↑") return look.operators;
-    const bool digit = (n.size() == 1 && n[0] >= '0' && n[0] <= '9') || n == ".";
+    if (n == "g" || among(look.blue, n)) return "blue";
+    const bool digit = (n.size() == 1 && n[0] >= '0' && n[0] <= '9') || n == "." || n == "π";
     return digit && look.light_digits ? "light" : "dark";
 }
 
 struct Measures {
     double left, top, column, row, key, front;  // of the keyboard, a place and a key's height
     double gap;                                 // between two keys
-    double first_legends;                       // how much higher those of the first row lie
+    bool window;                                // above the first row: a card's labels lie there
 };
 
 void draw_key(FaceFile& f, const Look& look, const Key& key, const Measures& m) {
@@ -102,6 +104,8 @@ void draw_key(FaceFile& f, const Look& look, const Key& key, const Measures& m) 
     f.put("key %d %.1f %.1f %.1f %.1f cover %.1f %.1f %.1f %.1f travel 2", key.code, x, top, w, h,
           x - 3, top - 6, w + 6, h + 11);
     const double front = small ? 0 : m.front;  // of the key, where its front is seen
+    // What these keys do without a card needs no shift; f is for the labels below.
+    const bool in_window = m.window && key.y == 0;
     for (const int pressed : {0, 1}) {
         const std::string when = format_text("when key %d %d ", key.code, pressed);
         const char* w0 = when.c_str();
@@ -138,13 +142,14 @@ void draw_key(FaceFile& f, const Look& look, const Key& key, const Measures& m) 
                                   : key.front.empty() ? key.letter
                                                       : key.front;
         if (front && !below.empty())
-            f.write(when, x + w / 2, top + h - front / 2 - 3.2, 9.5, (p + "_front").c_str(), below,
-                    centre, w - 4);
+            f.write(when, x + w / 2, top + h - front / 2 - 3.2, 9.5,
+                    in_window ? "gold" : (p + "_front").c_str(), below, centre, w - 4);
     }
-    const double over = top - 8.5 - (key.y == 0 ? m.first_legends : 0), middle = x + w / 2;
+    const double over = top - (in_window ? 13.5 : 8.5), middle = x + w / 2;
     if (key.beside.empty()) {
         if (!key.above.empty())
-            f.write("", middle, over, 10.5, "gold", key.above, centre, key.w * m.column - 3);
+            f.write("", middle, over, 10.5, in_window ? "label" : "gold", key.above, centre,
+                    key.w * m.column - 3);
         return;
     }
     // Two shifts share the case: the first in gold, the second in blue.
@@ -157,26 +162,42 @@ void draw_key(FaceFile& f, const Look& look, const Key& key, const Measures& m) 
     f.write("", start + (one + space) * scale, over, size * scale, "sky", key.beside, left);
 }
 
+constexpr double slide_step = 13, to_words = 5, word_size = 10;
+const std::string between = " · ";  // the words of three positions, which stand above
+
+double track_of(size_t positions) { return slide_step * static_cast<double>(positions) + 6; }
+
+// How far a slide switch with its words reaches from its middle: to the left (0) or right (1).
+double reach(const Slide& slide, size_t side) {
+    const auto names = words(slide.positions);
+    if (names.size() == 2)
+        return track_of(2) / 2 + to_words +
+               text_width(names[slide.turned ? 1 - side : side], word_size);
+    return text_width(names[0] + between + names[1] + between + names[2], word_size) / 2;
+}
+
+// The words can be clicked, too.
 void draw_slide(FaceFile& f, const Slide& slide, double x, double y) {
     const auto names = words(slide.positions);
     const size_t count = names.size();
-    const double step = 13, w = step * static_cast<double>(count) + 6;
-    f.put("switch %d %.1f %.1f %.1f 16 %zu %d", slide.number, x - w / 2, y - 8, w, count,
-          slide.start);
-    f.put("rect %.1f %.1f %.1f 16 radius 4 fill #0a0a0b", x - w / 2, y - 8, w);
-    f.put("rect %.1f %.1f %.1f 15 radius 3.5 stroke #FFFFFF30 1", x - w / 2 + .5, y - 7.5, w - 1);
-    for (size_t n = 0; n < count; ++n) {
-        const double at = x - w / 2 + 2 + static_cast<double>(n) * step;
+    const double w = track_of(count), start = x - w / 2;
+    f.put("switch %d %.1f %.1f %.1f 16 %zu %d", slide.number, start, y - 8, w, count, slide.start);
+    f.put("rect %.1f %.1f %.1f 16 radius 4 fill #0a0a0b", start, y - 8, w);
+    f.put("rect %.1f %.1f %.1f 15 radius 3.5 stroke #FFFFFF30 1", start + .5, y - 7.5, w - 1);
+    double word = x - reach(slide, 0);
+    for (size_t place = 0; place < count; ++place) {
+        const size_t n = slide.turned ? count - 1 - place : place;
+        const double at = start + 2 + static_cast<double>(place) * slide_step;
         f.put("when %d %zu rect %.1f %.1f %.1f 12 radius 2.5 gradient #d9d6cd #8f8b80",
-              slide.number, n, at, y - 6, step + 2);
+              slide.number, n, at, y - 6, slide_step + 2);
         f.put("when %d %zu line %.1f %.1f %.1f %.1f 1 #00000070", slide.number, n,
-              at + step / 2 + 1, y - 4, at + step / 2 + 1, y + 4);
-    }
-    if (count == 2) {
-        f.write("", x - w / 2 - 5, y, 10, "label", names[0], right);
-        f.write("", x + w / 2 + 5, y, 10, "label", names[1], left);
-    } else {
-        f.write("", x, y - 14, 9, "label", names[0] + " · " + names[1] + " · " + names[2]);
+              at + slide_step / 2 + 1, y - 4, at + slide_step / 2 + 1, y + 4);
+        const double level = count == 2 ? y : y - 14;
+        if (place && count == 2) word += to_words + w + to_words;
+        if (place && count > 2) word += f.write("", word, level, word_size, "label", between, left);
+        const double width = f.write("", word, level, word_size, "label", names[n], left);
+        f.put("switchlabel %d %zu %.1f %.1f %.1f 11", slide.number, n, word, level - 5.5, width);
+        word += width;
     }
 }
 
@@ -205,7 +226,9 @@ void draw_card_place(FaceFile& f, const Look& look, const Measures& m, double to
 }
 
 void draw_face(FaceFile& f, const Look& look, const std::string& model, const Keyboard& keyboard) {
-    const Board board = board_of(look.shape, model, keyboard);
+    Board board = board_of(look.shape, model, keyboard);
+    for (Key& key : board.keys)
+        if (model == "16c" && key.name == "←") key.name = "BSP";  // the same key in other words
     bool above = false, front = false;
     for (const Key& key : board.keys) {
         above |= !key.above.empty();
@@ -234,7 +257,7 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
     m.top = display_top + display_h + (wide || desktop ? 38 : own.empty() ? 30 : 65);
     if (cards && !desktop) {
         m.top += window - 14;
-        m.first_legends = 5;  // in the card's window
+        m.window = true;
     }
     const double height = m.top + board.rows * m.row + (wide ? 0 : 16);
 
@@ -287,11 +310,18 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
         draw_display(f, kind, m.left + figures + 6, display_top, width - 2 * m.left - figures - 12,
                      display_h);
     const double room = desktop ? figures : width,
-                 slide_y = desktop ? paper_h + (cards ? 48 : 66) : display_top + display_h + 30;
-    for (size_t n = 0; n < own.size(); ++n)
-        draw_slide(f, own[n],
-                   room * (static_cast<double>(n) + 0.5) / static_cast<double>(own.size()),
-                   slide_y);
+                 slide_y = desktop ? paper_h + (cards ? 48 : 66)
+                                   : display_top + display_h + (cards ? 30 : 33);
+    // As much room between them as their words leave.
+    double space = room;
+    for (const Slide& slide : own) space -= reach(slide, 0) + reach(slide, 1);
+    space /= static_cast<double>(own.size() + 1);
+    double at = 0;
+    for (const Slide& slide : own) {
+        at += space + reach(slide, 0);
+        draw_slide(f, slide, at, slide_y);
+        at += reach(slide, 1);
+    }
 
     if (cards) {
         f.put("\n# The card");

@@ -102,7 +102,7 @@ const std::vector<Legends> table{
       {"x≷I R↑ I (i) ·", "x≷(i) DEL BST SST ·", "· R↓ DSE ISG ·"},
       {"[CLEAR|PREFIX PRGM REG Σ]", "MANT INT FRAC ABS", "MEM"},
       {"x≤y SIN COS TAN", "% Δ% x̄ s", "x<0 ⁻¹ ⁻¹ ⁻¹"},
-      {"x>y →R →D →H.MS", "SF ŷ r L.R.", "x>0 →P →R →H"},
+      {"x>y →R →DEG →H.MS", "SF ŷ r L.R.", "x>0 →P →RAD →H"},
       {"x≠y LN LOG √x", "CF x! 1/x yˣ", "x≠0 eˣ 10ˣ x²"},
       {"x=y ∫ˣᵧ SOLVE Σ+", "F? LSTx π PSE", "x=0 · · Σ−"}}},
     {" 38e 38c ",

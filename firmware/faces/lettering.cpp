@@ -1,5 +1,6 @@
 #include "lettering.h"
 
+#include <algorithm>
 #include <map>
 #include <vector>
 
@@ -39,6 +40,12 @@ std::vector<Run> runs_of(const std::string& text, double size) {
     }
     for (Run& run : runs)
         run.width = qd_raster_text_width(*run.weight == 'b' ? bold : signs, run.text, run.size);
+    // The limits of an integral stand one above the other.
+    for (size_t n = 1; n < runs.size(); ++n)
+        if (runs[n].rise < 0 && runs[n - 1].rise > 0) {
+            runs[n].width = std::max(runs[n].width, runs[n - 1].width);
+            runs[n - 1].width = 0;
+        }
     return runs;
 }
 
