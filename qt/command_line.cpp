@@ -67,6 +67,16 @@ QString findFaces() {
     return {};
 }
 
+QString findBeside(const QString& calculators, const QString& name) {
+    QStringList places{QCoreApplication::applicationDirPath()};
+    for (const QString& faces : {findFaces(), calculators})
+        if (!faces.isEmpty()) places = QStringList{faces + "/..", faces} + places;
+    for (const QString& place : places)
+        if (const QFileInfo found(place + '/' + name); found.exists())
+            return found.absoluteFilePath();
+    return {};
+}
+
 std::optional<QString> findCalculator(const CommandLine& line) {
     const QString& named = line.calculator;
     const auto skinIn = [](const QDir& folder) -> std::optional<QString> {

@@ -26,6 +26,10 @@ CommandLine readCommandLine(const QStringList& arguments);
 // The folder beside the program that holds the calculators; empty when there is none.
 QString findFaces();
 
+// What goes with the calculators, such as "cards": beside their folder or in it, or else the
+// program's own. Empty when there is none.
+QString findBeside(const QString& calculators, const QString& name);
+
 // The file of the calculator that the user named; nothing when there is no such calculator.
 std::optional<QString> findCalculator(const CommandLine& line);
 

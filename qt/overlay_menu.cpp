@@ -6,6 +6,7 @@
 #include <map>
 
 #include "bridge/qdq.h"
+#include "command_line.h"
 #include "face_widget.h"
 #include "settings.h"
 
@@ -26,14 +27,10 @@ OverlayMenu::OverlayMenu(FaceWidget& shown, QWidget* parent)
 }
 
 void OverlayMenu::openLibrary(const QString& calculators) {
-    for (const char* place : {"/../overlays/overlays.xml", "/overlays/overlays.xml"}) {
-        const QString path = calculators + place;
-        if (!QFileInfo::exists(path)) continue;
-        std::string why;
-        libraryError =
-            qdq_overlay_open_library(path.toStdString(), why) ? QString() : literally(why);
-        return;
-    }
+    const QString path = findBeside(calculators, "overlays/overlays.xml");
+    if (path.isEmpty()) return;
+    std::string why;
+    libraryError = qdq_overlay_open_library(path.toStdString(), why) ? QString() : literally(why);
 }
 
 void OverlayMenu::fill() {

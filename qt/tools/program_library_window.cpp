@@ -3,7 +3,6 @@
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileInfo>
 #include <QGuiApplication>
 #include <QHeaderView>
 #include <QLabel>
@@ -12,17 +11,15 @@
 #include <QSignalBlocker>
 #include <QTreeWidget>
 
+#include "command_line.h"
 #include "message.h"
 
 namespace qdq {
 namespace {
 
-// Beside the folder with the calculators, or in it.
 qdq_programs_ref findLibrary(const QString& calculators) {
-    for (const char* place : {"/../programs/library.xml", "/programs/library.xml"})
-        if (const QFileInfo file(calculators + place); file.isFile())
-            return qdq_programs_open(file.absoluteFilePath().toStdString());
-    return {};
+    const QString file = findBeside(calculators, "programs/library.xml");
+    return file.isEmpty() ? qdq_programs_ref() : qdq_programs_open(file.toStdString());
 }
 
 }  // namespace

@@ -100,6 +100,21 @@ TEST(Program, FindsWhatIsNamed) {
               skin);
 }
 
+TEST(Program, FindsWhatGoesWithTheCalculators) {
+    const QTemporaryDir folder;
+    const QString faces = folder.path() + "/faces";
+    const QFileInfo own(QCoreApplication::applicationFilePath());  // a file that the program has
+    EXPECT_TRUE(QDir().mkpath(faces));
+    EXPECT_EQ(qdq::findBeside(faces, own.fileName()), own.absoluteFilePath());
+    EXPECT_EQ(qdq::findBeside({}, own.fileName()), own.absoluteFilePath());
+    for (const QString& place : {faces, folder.path()}) {  // the second goes before the first
+        EXPECT_TRUE(QDir().mkpath(place + '/' + own.fileName()));
+        EXPECT_EQ(QDir::cleanPath(qdq::findBeside(faces, own.fileName())),
+                  place + '/' + own.fileName());
+    }
+    EXPECT_EQ(qdq::findBeside(faces, "nothing"), QString());
+}
+
 TEST(Program, SaysWhatIsWrong) {
     const MiniCalculator mini;
     mini.add("broken", "broken", "global\n nonsense\nend\n");
