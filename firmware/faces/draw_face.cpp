@@ -145,7 +145,7 @@ void draw_key(FaceFile& f, const Look& look, const Key& key, const Measures& m) 
             f.write(when, x + w / 2, top + h - front / 2 - 3.2, 9.5,
                     in_window ? "gold" : (p + "_front").c_str(), below, centre, w - 4);
     }
-    const double over = top - (in_window ? 13.5 : 8.5), middle = x + w / 2;
+    const double over = top - (in_window ? 17 : 8.5), middle = x + w / 2;
     if (key.beside.empty()) {
         if (!key.above.empty())
             f.write("", middle, over, 10.5, in_window ? "label" : "gold", key.above, centre,

@@ -28,6 +28,7 @@ bool qdq_card_insert_blank(qdq_app* app) { return app && qd_card_insert_blank(*a
 bool qdq_card_blank_clears_program(const qdq_app* app) {
     return app && qd_card_blank_clears_program(*app);
 }
+bool qdq_card_can_record(const qdq_app* app) { return app && qd_card_can_record(*app); }
 bool qdq_card_remove(qdq_app* app) { return app && qd_card_remove(*app); }
 bool qdq_card_record(qdq_app* app) { return app && qd_card_record(*app); }
 bool qdq_card_save(qdq_app* app, const std::string& path) {
@@ -39,8 +40,9 @@ std::optional<qdq_card_texts> qdq_card_texts_get(const qdq_app* app) {
     if (!band) return std::nullopt;
     return qdq_card_texts{band->title, band->labels, qd_card_band_hp65(*app) ? 3 : 2};
 }
-std::string qdq_card_inserted_title(const qdq_app* app) {
-    return app ? qd_card_slot(*app).inserted.title : "";
+std::optional<std::string> qdq_card_inserted_title(const qdq_app* app) {
+    if (!app || !qd_card_slot(*app).inserted.side) return std::nullopt;
+    return qd_card_slot(*app).inserted.title;
 }
 bool qdq_card_label(qdq_app* app, const std::string& title, const qdq_card_labels& labels) {
     return app && qd_card_label(*app, title, labels);

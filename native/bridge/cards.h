@@ -20,7 +20,8 @@ bool qdq_card_insert(qdq_app*, const std::string& path);
 bool qdq_card_insert_blank(qdq_app*);
 bool qdq_card_blank_clears_program(const qdq_app*);  // if it were inserted now
 bool qdq_card_remove(qdq_app*);                      // not while the reader moves it
-bool qdq_card_record(qdq_app*);                      // the calculator writes its program on it
+bool qdq_card_can_record(const qdq_app*);
+bool qdq_card_record(qdq_app*);  // the calculator writes its program on it
 bool qdq_card_save(qdq_app*, const std::string& path);
 
 using qdq_card_labels = std::array<std::string, 5>;  // of the keys A to E
@@ -30,8 +31,8 @@ struct qdq_card_texts {
     int lines = 2;           // that a label can have
 };
 std::optional<qdq_card_texts> qdq_card_texts_get(const qdq_app*);  // nothing without a card
-// Of the card that would be saved; another one may lie on it.
-std::string qdq_card_inserted_title(const qdq_app*);
+// Of the card that can be saved; another one may lie on it. Nothing when none is inserted.
+std::optional<std::string> qdq_card_inserted_title(const qdq_app*);
 bool qdq_card_label(qdq_app*, const std::string& title, const qdq_card_labels&);
 
 // --- The card on the face ---

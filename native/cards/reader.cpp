@@ -120,8 +120,12 @@ bool qd_card_writable(const qdq_app& app) {
     return band.side && !band.protects();
 }
 
+bool qd_card_can_record(const qdq_app& app) {
+    return qd_card_writable(app) && qd_card_mode_is_program(app);
+}
+
 bool qd_card_record(qdq_app& app) {
-    if (!qd_card_writable(app) || !qd_card_mode_is_program(app)) return false;
+    if (!qd_card_can_record(app)) return false;
     const bool done =
         qd_is_hp65(app) ? pass_hp65(app, {}, false) : feed(app, qd_card_slot(app).side);
     if (done) qd_card_changed(app);

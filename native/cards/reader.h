@@ -28,6 +28,7 @@ bool qd_card_insert_blank(qdq_app& app, bool write_protect = false);
 
 bool qd_card_writable(const qdq_app& app);
 // Passes the inserted card through again in W/PRGM, so that the calculator writes on it.
+bool qd_card_can_record(const qdq_app& app);
 bool qd_card_record(qdq_app& app);
 bool qd_card_save(qdq_app& app, const std::string& path);
 

@@ -20,7 +20,8 @@ void done(ToolHost& host, bool well, const char* title, const char* problem) {
 }
 
 QString fileName(const qdq_app* app) {
-    const QString title = QString::fromStdString(qdq_card_inserted_title(app)).simplified();
+    const QString title =
+        QString::fromStdString(qdq_card_inserted_title(app).value_or("")).simplified();
     return title.isEmpty() ? tr("card") : QString(title).replace('/', '-');
 }
 
@@ -84,7 +85,7 @@ void removeCard(ToolHost& host) {
 }
 
 void writeToCard(ToolHost& host) {
-    if (!cardMayGo(host)) return;
+    if (qdq_card_can_record(host.app()) && !cardMayGo(host)) return;
     const bool writes = qdq_card_record(host.app());
     host.calculatorChanged();
     if (!writes)

@@ -39,6 +39,10 @@ bool readsCards(const qdq_app* app) {
     return qdq_has_capability(app, card_reader) && qdq_card_present(app) == with_card;
 }
 
+bool holdsCard(const qdq_app* app) {
+    return qdq_has_capability(app, card_reader) && qdq_card_inserted_title(app);
+}
+
 bool hasRegisters(const qdq_app* app) { return !qdq_has_capability(app, hp75); }
 
 const Tool table[] = {
@@ -64,7 +68,7 @@ const Tool table[] = {
     {Tool::Cards, "Remove Card", readsCards<true>, removeCard},
     {Tool::Cards, "Write to Card", has<card_reader>, writeToCard},
     {Tool::Cards, "Label Card...", readsCards<true>, labelCard},
-    {Tool::Cards, "Save Returned Card...", readsCards<true>, saveCard},
+    {Tool::Cards, "Save Returned Card...", holdsCard, saveCard},
     {Tool::Links, "Virtual HP-IL...", has<hpil>, toolWindow<LinkWindow, qdq_link::hpil_tcp>},
     {Tool::Links, "PIL-Box Serial Connection...", has<hpil>,
      toolWindow<LinkWindow, qdq_link::pil_box>},

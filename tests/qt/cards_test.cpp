@@ -97,6 +97,9 @@ TEST_P(CardMenus, WriteLetterSaveAndReadACard) {
         });
         const QImage lettered = picture();
         EXPECT_NE(lettered, blank);
+        setMode(false);
+        choose("Write to Card");  // says that it cannot, and asks nothing
+        setMode(true);
         // It is in no file yet.
         choose("Remove Card", [](QWidget& box) { press(box, QMessageBox::Cancel); });
         EXPECT_EQ(picture(), lettered);
@@ -167,6 +170,8 @@ TEST_P(CardMenus, OpenTheLibrary) {
         if (one->text() == (hp65 ? "Load card" : "Show card")) one->click();
     EXPECT_TRUE(says(hp65 ? "Loaded FC-" : "is shown above A–E."));
     EXPECT_NE(picture(), empty);
+    EXPECT_TRUE(window->action("Remove Card")->isVisible());
+    EXPECT_EQ(window->action("Save Returned Card...")->isVisible(), hp65) << "only shown";
 }
 
 INSTANTIATE_TEST_SUITE_P(Models, CardMenus, testing::Values("65", "67", "97"),
