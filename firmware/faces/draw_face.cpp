@@ -306,9 +306,11 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
         f.write("", x + w + 30, 57, 12, "#e8e4da", "↑");
         f.put("paperbutton %.1f 40 20 34", x + w + 20);
     }
-    if (!wide)
-        draw_display(f, kind, m.left + figures + 6, display_top, width - 2 * m.left - figures - 12,
-                     display_h);
+    if (!wide) {
+        const double glass_h = desktop ? 76 : display_h;
+        draw_display(f, kind, m.left + figures + 6, display_top + (display_h - glass_h) / 2,
+                     width - 2 * m.left - figures - 12, glass_h);
+    }
     const double room = desktop ? figures : width,
                  slide_y = desktop ? paper_h + (cards ? 48 : 66)
                                    : display_top + display_h + (cards ? 30 : 33);
