@@ -5,12 +5,35 @@
 #include "base/text.h"
 #include "engine/tables.h"
 
+namespace {
+
+// "0123:3e0" for "0123: 3e0" and "0123 3e0", too, with or without "[banks]" in front.
+std::string with_colon(const std::string& line) {
+    constexpr size_t address = 4;
+    const size_t end = (line.starts_with('[') ? line.find(']') + 1 : 0) + address;
+    const size_t word = line.find_first_not_of(": \t", std::min(end, line.size()));
+    if (word == std::string::npos || word == end) return line;
+    return line.substr(0, end) + ':' + line.substr(word);
+}
+
+std::string what_is_wanted(int arch) {
+    return std::string(". A dump has one word a line, its address in front: ") +
+           (arch == arch_nut ? "0123:3e0, in hexadecimal" : "0123:1740, in octal") +
+           ". docs/calculators.md shows the forms";
+}
+
+}  // namespace
+
 std::vector<rom_line> read_object_file(const std::string& text, int arch, std::string& error) {
     // Nobody settled how a dump of the HP-01 looks: it is read like one of the HP-35.
     const processor_ops* ops =
         sim_processor_dispatch(arch == arch_cricket ? int{arch_classic} : arch);
     if (!ops || !ops->parse_object_line) {
         error = "there is no reader for this architecture";
+        return {};
+    }
+    if (text.find('\0') != std::string::npos) {
+        error = "this is no text file" + what_is_wanted(arch);
         return {};
     }
     std::vector<rom_line> words;
@@ -20,7 +43,7 @@ std::vector<rom_line> read_object_file(const std::string& text, int arch, std::s
     for (std::string line; std::getline(lines, line);) {
         ++number;
         const std::string object(trim(line));
-        auto word = ops->parse_object_line(object);
+        auto word = ops->parse_object_line(with_colon(object));
         if (!word && ops->parse_listing_line) {
             word = ops->parse_listing_line(line);
             listing |= word.has_value();
@@ -35,7 +58,8 @@ std::vector<rom_line> read_object_file(const std::string& text, int arch, std::s
             unread = number;
     }
     // A listing has lines of its own between the words; in a dump such a line is a lost word.
-    if (unread && !listing) error = format_text("line %d holds no word", unread);
-    if (error.empty() && words.empty()) error = "there is no word in it";
+    if (unread && !listing)
+        error = format_text("line %d holds no word", unread) + what_is_wanted(arch);
+    if (error.empty() && words.empty()) error = "there is no word in it" + what_is_wanted(arch);
     return error.empty() ? words : std::vector<rom_line>{};
 }

@@ -14,6 +14,10 @@ namespace {
 
 const int terminal = dup(STDOUT_FILENO);
 
+const std::string look_at_the_dump =
+    "The dump may be another calculator's.\nStart the calculator: if its display stays dark, the "
+    "dump is not complete.";
+
 int fail(const std::string& why) {
     dprintf(terminal, "%s\n", why.c_str());
     return 1;
@@ -63,7 +67,7 @@ int main(int count, char** arguments) {
     std::optional<DisplayMap> display;
     if (bench->has_voyager_display()) {
         display = find_display_map(*bench, error);
-        if (!display) return fail(error);
+        if (!display) return fail(error + ' ' + look_at_the_dump);
         write_display(calculator, *display);
         const auto first = bench->before;
         if (!calculator.write(path) || !(bench = Bench::open(path, error)))
@@ -100,10 +104,7 @@ int main(int count, char** arguments) {
             calculator.set_arch_variant(variant);
             calculator.write(path);
         }
-        return fail(
-            "No keys write numbers, so they cannot be found. Start the calculator: if its display "
-            "stays\n"
-            "dark, the dump is not complete.");
+        return fail("No keys write numbers, so they cannot be found. " + look_at_the_dump);
     }
     std::string missing;
     for (const KeyboardKey& key : keys_of(*keyboard)) {

@@ -6,9 +6,7 @@
 
 #include "engine/sim.h"
 
-// The complaint, if any, goes to the error stream; a "%o" in it shows what the good digits gave.
-std::optional<int> parse_digits(std::string_view digits, int radix,
-                                const char* complaint = nullptr);
+std::optional<int> parse_digits(std::string_view digits, int radix);
 
 // "ADDR:WORD" of the Classic and the Nut. None for comments and lines of another length.
 std::optional<rom_line> parse_address_and_word(std::string_view line, int radix,

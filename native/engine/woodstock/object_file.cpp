@@ -1,17 +1,9 @@
 // Lines of Woodstock object files, "[banks]ADDR:WORD" in octal, and of their listings.
 #include "engine/object_line.h"
 
-#include <cstdio>
-
 #include "engine/woodstock/woodstock.h"
 
 namespace {
-
-std::optional<rom_line> refuse(const char* complaint, std::string_view line) {
-    std::fprintf(stderr, "%s in object line '%.*s'\n", complaint, static_cast<int>(line.size()),
-                 line.data());
-    return std::nullopt;
-}
 
 // Takes "[01]" off the front of the line. None when a bank does not exist or the bracket is open.
 std::optional<unsigned> take_banks(std::string_view& line) {
@@ -33,26 +25,18 @@ std::optional<unsigned> take_banks(std::string_view& line) {
 }  // namespace
 
 std::optional<rom_line> woodstock_parse_object_line(std::string_view line) {
-    if (line.empty() || line[0] == '#') return std::nullopt;
-    std::string_view rest = line;
-    const auto banks = take_banks(rest);
-    if (!banks) return refuse("invalid bank", line);
-    if (rest.size() != 9 && rest.size() != 10) return std::nullopt;
-    if (rest[4] != ':') return refuse("no colon", line);
-    const auto address = parse_digits(rest.substr(0, 4), 8),
-               word = parse_digits(rest.substr(5, 4), 8);
-    if (!address) return refuse("invalid address", line);
-    if (!word) return refuse("invalid opcode", line);
-    return rom_line{*banks, *address, *word};
+    const auto banks = take_banks(line);
+    auto word = parse_address_and_word(line, 8, 4);
+    if (!banks || !word) return std::nullopt;
+    word->banks = *banks;
+    return word;
 }
 
 std::optional<rom_line> woodstock_parse_listing_line(std::string_view line) {
     constexpr size_t word_column = 9, address_column = 15, digits = 4;
     if (line.size() < address_column + digits) return std::nullopt;
-    const auto address =
-        parse_digits(line.substr(address_column, digits), 8, "invalid address %o\n");
-    if (!address) return std::nullopt;
-    const auto word = parse_digits(line.substr(word_column, digits), 8, "invalid opcode %o\n");
-    if (!word) return std::nullopt;
+    const auto address = parse_digits(line.substr(address_column, digits), 8);
+    const auto word = parse_digits(line.substr(word_column, digits), 8);
+    if (!address || !word) return std::nullopt;
     return rom_line{1, *address, *word};
 }
