@@ -40,7 +40,7 @@ const std::vector<Legends> table{
       {"TF_2 →OCT INT ·", "· LASTx DSZ ·"}}},
     {" 67 ",
      {{"1/x √x yˣ R↓ x≷y", "a b c d e"},
-      {"x̄ GSB FIX RND LBL", "Σ− RTN ENG x≷I BST", "s GSBf SCI · LBLf"},
+      {"x̄ GSB FIX RND LBL", "Σ− RTN ENG x≷I BST", "s GSB_f SCI · LBL_f"},
       {"· · DSZ ISZ ·", "· · ST_I RC_I ·", "· · (i) (i) ·"},
       {"W/DATA P≷S CL_REG CL_PRGM", "DEG RAD GRD DEL", "MERGE"},
       {"x=0 LN LOG √x", "SF x≷y R↓ R↑", "x=y eˣ 10ˣ x²"},
