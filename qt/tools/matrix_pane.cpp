@@ -51,7 +51,10 @@ void MatrixPane::setEditing(bool on) {
     showElement();
 }
 
-void MatrixPane::written() { field->forget(); }
+void MatrixPane::written() {
+    field->forget();
+    showElement();
+}
 
 void MatrixPane::show(std::vector<qdq_reg_row> matricesWithElements) {
     const auto* element = current();
