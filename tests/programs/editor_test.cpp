@@ -122,6 +122,7 @@ TEST_F(Editor, InsertsStepsIntoMemoryFullOfStops) {
         const std::string text = editor.text();
         EXPECT_EQ(std::ranges::count(text, '\n'), 7) << "its model, five steps and a stop:\n"
                                                      << text;
+        EXPECT_LT(std::ranges::count(editor.export_as("rezirorev"), '\n'), 20) << model;
     }
 }
 
