@@ -6,6 +6,7 @@
 
 #include "base/text.h"
 #include "base/words.h"
+#include "listing/hp41_code.h"
 
 namespace {
 constexpr size_t name_limit = 127;
@@ -245,7 +246,11 @@ std::optional<std::string> qd_listing_hp41_name(std::string_view text, bool to_f
         return ascii(written) ? std::optional(written) : std::nullopt;
     }
     const bool number = text.find_first_not_of("0123456789.Ee- +") == text.npos;
-    if (number || begins(text, "BYTES ") || begins(text, "XROM ")) return std::string(text);
+    // X<>F and RCLFLAG are no X<> and RCL with an operand.
+    const bool of_module = std::ranges::any_of(
+        hp41_module_functions(), [&](const auto& function) { return function.name == text; });
+    if (number || of_module || begins(text, "BYTES ") || begins(text, "XROM "))
+        return std::string(text);
     auto name = qd_listing_ascii_name(text);
     // Local labels a to e are others than A to E.
     const size_t last = text.size() - 1;

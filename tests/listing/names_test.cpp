@@ -1,4 +1,5 @@
 #include "listing/names.h"
+#include "listing/hp41_assembler.h"
 
 #include <gtest/gtest.h>
 
@@ -55,5 +56,9 @@ TEST(Names, OfTheHP41HaveTheirOwnSpellingInFiles) {
     for (const auto& row : rows)
         EXPECT_EQ(qd_listing_hp41_name(row.shown, true).value_or(""), row.file) << row.shown;
     EXPECT_EQ(qd_listing_hp41_name("STO + 05", false), "ST+ 05");
+    for (const auto& command : hp41_commands())
+        EXPECT_EQ(qd_hp41_encode_row(qd_listing_hp41_name(command.name, true).value_or("")),
+                  command.bytes)
+            << command.name;
 }
 }  // namespace
