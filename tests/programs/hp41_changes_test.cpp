@@ -55,8 +55,10 @@ void expect_sound(const hp41_ram_image& ram) {
     ASSERT_EQ(before, chain.code.size() - 3);
     for (int address = free_address(ram); address < ram.end(); ++address)
         ASSERT_EQ(ram[address], 0) << "free register " << address;
-    const auto pointer = ram.pointer();
-    ASSERT_TRUE(!pointer || *pointer < static_cast<int>(chain.code.size()));
+    // Above the first byte at most, or the calculator would run its data.
+    const uint64_t pointer = (ram[12] & 0xFFF) * hp41_register_bytes + (ram[12] >> 12 & 0xF);
+    ASSERT_GE(pointer, static_cast<uint64_t>(ram.end() * hp41_register_bytes));
+    ASSERT_LE(pointer, static_cast<uint64_t>(ram.curtain() * hp41_register_bytes));
 }
 
 // What an HP-41 leaves where a line was deleted.

@@ -14,6 +14,7 @@ inline hp41_ram_image fresh_hp41(int size = 17) {
     const int curtain = 0x200 - size;
     ram[13] = static_cast<uint64_t>(curtain) << 12 | static_cast<uint64_t>(curtain - 1);
     ram[curtain - 1] = 0xC0002D;
+    ram[12] = static_cast<uint64_t>(curtain);
     for (int address = curtain; address < 0x200; ++address)
         ram[address] = 0x01234567890000 + static_cast<uint64_t>(address);
     return ram;

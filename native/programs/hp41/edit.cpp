@@ -118,6 +118,7 @@ public:
 
     // `edited_*`: the program that is new; all distances in it have to be found again.
     void pack(hp41_code from, size_t edited_start, size_t edited_end, std::optional<int> at_now) {
+        if (at_now == -1) pointer = -1;  // above the first byte
         size_t nulls = 0;
         for (size_t at = 0; at < from.size();) {
             const size_t size = from[at] == 0 ? 1 : instruction_bytes(from, at);
