@@ -149,7 +149,9 @@ std::string step_name(const qd_program& program, size_t place) {
                 qd_progmem_hp55_shift_label(step.codes[0], join(program.steps[place - 1].codes));
             !label.empty())
             return label;
-    return step.codes.empty() ? step.text : qd_progmem_mnemonic_label(program.model, step);
+    // The codes of an HP-41 are bytes, which no key stands for.
+    const bool keyed = !step.codes.empty() && !program.model.starts_with("41");
+    return keyed ? qd_progmem_mnemonic_label(program.model, step) : step.text;
 }
 
 qd_program_step known_step(std::string_view model, const qd_program_step& step) {

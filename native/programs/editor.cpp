@@ -391,9 +391,7 @@ std::vector<std::string> qd_editor::labels() const {
     std::vector<std::string> labels;
     if (!is_open()) return labels;
     const qd_program program = program_of(draft());
-    for (size_t i = 0; i < program.steps.size(); ++i)
-        labels.push_back(kind_ == program_kind::hp41 ? program.steps[i].text
-                                                     : step_name(program, i));
+    for (size_t i = 0; i < program.steps.size(); ++i) labels.push_back(step_name(program, i));
     return labels;
 }
 
@@ -423,10 +421,8 @@ std::string qd_editor::text() const {
         qd_program_step step = program.steps[i];
         const int number = i < own ? static_cast<int>(i) + 1 : step.number;
         if (i < own) step.bank = draft().slot;
-        if (kind_ == program_kind::hp41)
-            step.codes.clear();
-        else
-            step.text = step_name(program, i);
+        step.text = step_name(program, i);
+        if (kind_ == program_kind::hp41) step.codes.clear();
         const auto row = qd_listing_step(program.model, step, number, own);
         if (!row) return "";
         text += qd_listing_note_write(draft().notes, step.bank, number, *row);

@@ -80,6 +80,17 @@ TEST_F(Hp41Memory, IsEditedInTheProgramWindow) {
     }
 }
 
+TEST_F(Hp41Memory, IsWrittenForTheHP41UCCompiler) {
+    open();
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0)) << editor.message;
+    ASSERT_TRUE(editor.import("LBL \"AREA\"\nST+ 05\n12\n34\nX<>F\nRCLFLAG\nSF 1\n|-\"A↑\"\nR↓\n"))
+        << editor.message;
+    EXPECT_EQ(editor.export_as("hp41uc"),
+              "LBL \"AREA\"\r\nST+ 05\r\n12\r\n34\r\nX<>F\r\nRCLFLAG\r\nSF 01\r\n"
+              ">\"A^\"\r\nRDN\r\nEND\r\n");
+}
+
 TEST_F(Hp41Memory, TakesListingsOfOtherCalculators) {
     open(fresh_hp41(40));
     qd_editor editor;
