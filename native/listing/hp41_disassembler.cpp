@@ -8,6 +8,7 @@
 
 namespace {
 constexpr std::string_view digits = "0123456789.E-";
+constexpr int last_key = 80;  // that a label can be assigned to
 
 // A text's characters; the calculator has some that ASCII lacks.
 std::string ascii_text(hp41_code characters) {
@@ -30,7 +31,7 @@ std::string render_global(hp41_code code) {
     if (third < 0xF0) return third & 0x20 ? ".END." : "END";
     if (third < 0xF2) return hexadecimal(code);
     const auto name = label_text(code.subspan(4));
-    if (code[3] == 0) return "LBL \"" + name + "\"";
+    if (code[3] <= last_key) return "LBL \"" + name + "\"";
     if (code[3] == 0x7F && code[1] == 0) return "|-\"" + name + "\"";
     return hexadecimal(code);
 }
@@ -87,16 +88,18 @@ bool reads_back(hp41_code code, const std::string& text, bool editor) {
            std::equal(code.begin(), code.end(), again->bytes.begin());
 }
 
-// Globals name the distance to the one before, which the calculator sets by itself.
+// Globals name the distance to the one before, which the calculator sets by itself. In its memory
+// it also keeps the keys that labels are assigned to.
 bool global_reads_back(hp41_code code, const std::string& text, size_t distance,
                        bool accept_zero_links) {
     const size_t link = static_cast<size_t>((code[0] & 1) << 8 | code[1]) * 7 + (code[0] >> 1 & 7);
     if (link != distance && !(link == 0 && accept_zero_links)) return false;
     if (code[2] < 0xF0) return (code[2] & 0xD0) == 0;
-    if (code[2] < 0xF2 || code[3] != 0) return false;
+    if (code[2] < 0xF2 || code[3] > last_key) return false;
     hp41_bytes unlinked(code.begin(), code.end());
     unlinked[0] = 0xC0;
     unlinked[1] = 0;
+    if (!accept_zero_links) unlinked[3] = 0;
     return reads_back(unlinked, text, true);
 }
 

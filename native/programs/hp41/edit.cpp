@@ -34,29 +34,17 @@ bool check_code(hp41_code code, std::string& message) {
     return is_hp41_end(code, last) || refuse(message, "The listing must finish with END.");
 }
 
-// The program as somebody keyed it in: without what the calculator has added since, and without the
-// gaps of deleted lines.
-hp41_bytes as_keyed(hp41_code from) {
-    hp41_bytes code;
-    bool number = false, gap = false;
-    for (size_t at = 0; at < from.size();) {
-        const size_t size = instruction_bytes(from, at);
-        if (size == 0) break;
-        const bool digit = is_hp41_digit(from[at]);
-        if (number && gap && digit) code.push_back(0);
-        gap = from[at] == 0;
-        if (!gap) {
-            code.insert(code.end(), from.begin() + static_cast<long>(at),
-                        from.begin() + static_cast<long>(at + size));
-            number = digit;
-            const size_t start = code.size() - size;
-            if (is_hp41_global(code[start])) hp41_set_link(code, start, 0);
-            if (is_hp41_end(code, start)) code.back() = (code.back() & permanent) | 0x0D;
-        }
-        at += size;
+// Listings do not tell which key a label is assigned to: it stays with the label of that name.
+hp41_bytes keeping_keys(hp41_code code, hp41_code before) {
+    hp41_bytes now(code.begin(), code.end());
+    for (const auto& old : hp41_labels(before)) {
+        const auto labels = hp41_labels(now);
+        const auto same_name = std::ranges::find(labels, old.name, &hp41_label::name);
+        const bool taken = std::ranges::find(labels, old.key, &hp41_label::key) != labels.end();
+        if (same_name != labels.end() && same_name->key == 0 && !taken)
+            now[same_name->at + 3] = static_cast<uint8_t>(old.key);
     }
-    hp41_forget_distances(code, 0, code.size());
-    return code;
+    return now;
 }
 
 // Instructions, a number being one.
@@ -186,6 +174,29 @@ private:
 
 }  // namespace
 
+hp41_bytes hp41_as_keyed(hp41_code from) {
+    hp41_bytes code;
+    bool number = false, gap = false;
+    for (size_t at = 0; at < from.size();) {
+        const size_t size = instruction_bytes(from, at);
+        if (size == 0) break;
+        const bool digit = is_hp41_digit(from[at]);
+        if (number && gap && digit) code.push_back(0);
+        gap = from[at] == 0;
+        if (!gap) {
+            code.insert(code.end(), from.begin() + static_cast<long>(at),
+                        from.begin() + static_cast<long>(at + size));
+            number = digit;
+            const size_t start = code.size() - size;
+            if (is_hp41_global(code[start])) hp41_set_link(code, start, 0);
+            if (is_hp41_end(code, start)) code.back() = (code.back() & permanent) | 0x0D;
+        }
+        at += size;
+    }
+    hp41_forget_distances(code, 0, code.size());
+    return code;
+}
+
 std::optional<std::string> hp41_resident_text(const hp41_ram_image& ram, size_t index) {
     if (!valid_layout(ram)) return std::nullopt;
     const hp41_chain chain(ram);
@@ -212,9 +223,11 @@ bool edit_program(hp41_ram_image& ram, size_t index, hp41_code code, std::string
         return refuse(message, "No HP-41 program selected.");
     const hp41_bytes before(chain.code.begin() + static_cast<long>(place->start),
                             chain.code.begin() + static_cast<long>(place->end));
-    if (std::ranges::equal(code, before)) return true;
+    const hp41_bytes with_keys = keeping_keys(code, before);
+    code = with_keys;
+    if (with_keys == before) return true;
     if (!code.empty() && !check_code(code, message)) return false;
-    if (!chain.programs.empty() && as_keyed(before) == as_keyed(code)) return true;
+    if (!chain.programs.empty() && hp41_as_keyed(before) == hp41_as_keyed(code)) return true;
 
     const bool was_last = place->end == chain.code.size();
     const bool ends_memory = !code.empty() && code.back() & permanent;
@@ -288,6 +301,7 @@ std::optional<std::vector<size_t>> import_programs(hp41_ram_image& ram, hp41_cod
         stored.push_back(index);
     }
     if (stored.empty()) return fail("The listing has no program.");
+    if (stored.empty()) return fail("Missing HP-41 program listing.");
     return stored;
 }
 
