@@ -22,6 +22,11 @@ std::optional<std::string> written(std::string text) {
     return text.empty() ? std::nullopt : std::optional(std::move(text));
 }
 
+bool marked(qdq_pm& pm, bool done) {
+    if (!done) pm.editor.message = "Error: " + pm.editor.message;
+    return done;
+}
+
 std::string text_of(const hp41_bytes& code) { return {code.begin(), code.end()}; }
 
 }  // namespace
@@ -57,9 +62,10 @@ bool qdq_pm_outdated(qdq_pm& pm, const qdq_app* app) {
            pm.editor.changed_meanwhile();
 }
 int qdq_pm_index(const qdq_pm& pm) { return pm.editor.is_open() ? pm.editor.index() : 0; }
+int qdq_pm_origin(const qdq_pm& pm) { return pm.editor.is_open() ? pm.editor.origin() : -1; }
 bool qdq_pm_pending(const qdq_pm& pm) { return pm.editor.pending(); }
 std::string qdq_pm_new_name(const qdq_pm& pm) {
-    return pm.editor.is_open() && pm.editor.draft().new_program ? pm.editor.new_name() : "";
+    return pm.editor.is_open() && pm.editor.index() < 0 ? pm.editor.new_name() : "";
 }
 
 std::string qdq_pm_message(const qdq_pm& pm) { return pm.editor.message; }
@@ -93,10 +99,11 @@ std::optional<std::string> qdq_listing_decode(const std::string& bytes, std::str
     return qd_listing_decode(bytes, message);
 }
 bool qdq_pm_import(qdq_pm& pm, const std::string& text) { return pm.editor.import(text); }
+bool qdq_pm_paste(qdq_pm& pm, const std::string& text) {
+    return marked(pm, pm.editor.import(text));
+}
 bool qdq_pm_convert(qdq_pm& pm, const std::string& text) {
-    if (pm.editor.import(text, true)) return true;
-    pm.editor.message = "Error: " + pm.editor.message;
-    return false;
+    return marked(pm, pm.editor.import(text, true));
 }
 
 std::vector<qdq_pm_format> qdq_pm_formats(const qdq_app* app) {

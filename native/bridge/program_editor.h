@@ -36,8 +36,9 @@ void qdq_pm_close(qdq_pm&);
 bool qdq_pm_edits(const qdq_pm&, const qdq_app*);
 // The calculator has another program now, or one that could not be read before.
 bool qdq_pm_outdated(qdq_pm&, const qdq_app*);
-int qdq_pm_index(const qdq_pm&);             // of the program that the draft is
-bool qdq_pm_pending(const qdq_pm&);          // it has edits that wait for being applied
+int qdq_pm_index(const qdq_pm&);     // of the program that the draft is; -1: there is none such
+int qdq_pm_origin(const qdq_pm&);    // of the one that it was made of
+bool qdq_pm_pending(const qdq_pm&);  // it has edits that wait for being applied
 std::string qdq_pm_new_name(const qdq_pm&);  // of one that the calculator has not got yet
 
 // What came of the last call, and why a listing could not be read, a line for each reason.
@@ -63,8 +64,10 @@ bool qdq_pm_apply(qdq_pm&);
 
 // A file's text in UTF-8. None, with the reason, when it is none.
 std::optional<std::string> qdq_listing_decode(const std::string& bytes, std::string& message);
-// Takes a listing in place of the draft; `convert` for one that was edited or pasted.
+// Takes a listing in place of the draft. On an HP-41 its programs go where those of their names
+// are, and only text that was edited here replaces the program it came from: `convert`.
 bool qdq_pm_import(qdq_pm&, const std::string& text);
+bool qdq_pm_paste(qdq_pm&, const std::string& text);
 bool qdq_pm_convert(qdq_pm&, const std::string& text);
 
 struct qdq_pm_format {

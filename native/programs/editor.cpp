@@ -15,6 +15,7 @@
 #include "listing/profiles.h"
 #include "listing/text.h"
 #include "listing/writer.h"
+#include "programs/hp41/code.h"
 #include "programs/stored_notes.h"
 
 namespace {
@@ -59,6 +60,15 @@ bool qd_editor::edits(const qdq_app& app) const {
 }
 
 bool qd_editor::open(qdq_app& app, int index) {
+    // Looking at another program does not end what Undo can bring back.
+    std::vector<qd_editor_draft> history;
+    if (edits(app) && store().codes && !pending())
+        history.assign(drafts_.begin(), drafts_.begin() + static_cast<long>(current_) + 1);
+    return read(app, index, std::move(history));
+}
+
+// The program takes the place of the last one in the history.
+bool qd_editor::read(qdq_app& app, int index, std::vector<qd_editor_draft> history) {
     close();
     app_ = &app;
     index_ = index;
@@ -79,6 +89,11 @@ bool qd_editor::open(qdq_app& app, int index) {
     drafts_[0].notes =
         qd_listing_notes_open(app, model_, index, qd_progmem_used_listing(there), drafts_[0].slot);
     message = opened_text();
+    if (history.empty()) return true;
+    drafts_[0].action = history.back().action;
+    history.back() = std::move(drafts_[0]);
+    drafts_ = std::move(history);
+    current_ = applied_ = drafts_.size() - 1;
     return true;
 }
 
@@ -187,9 +202,45 @@ bool qd_editor::record(qd_editor_draft next, std::string action, std::string_vie
     drafts_.resize(current_ + 1);
     drafts_.push_back(std::move(next));
     ++current_;
-    message = "Pending " + draft().action + ". " + size_text() +
+    foresee();
+    message = "Pending " + draft().action + "." + costs_ + " " + size_text() +
               ". Apply writes the draft to the calculator.";
     return true;
+}
+
+// What cannot be written costs nothing; Apply says why.
+void qd_editor::foresee() {
+    std::string ignored;
+    costs_.clear();
+    if (store().costs && pending()) costs_ = store().costs(*app_, draft(), ignored).value_or("");
+}
+
+int qd_editor::index() const {
+    if (draft().slot) return draft().slot - 'A';
+    return store().place ? store().place(*app_, draft()) : index_;
+}
+
+int qd_editor::origin() const {
+    return store().place ? store().place(*app_, empty_draft()) : index();
+}
+
+std::string qd_editor::new_name() const {
+    for (const auto& row : draft().rows) {
+        const auto name =
+            hp41_program_name(bytes_of_hexadecimal(join(row.codes)).value_or(hp41_bytes{}));
+        if (!name.empty()) return label_text(hp41_bytes(name.begin(), name.end()));
+    }
+    return "(unnamed)";
+}
+
+// Another version of the same program, without steps.
+qd_editor_draft qd_editor::empty_draft() const {
+    qd_editor_draft next;
+    next.slot = draft().slot;
+    next.index = draft().index;
+    next.origin = draft().origin;
+    next.applied_since = draft().applied_since;
+    return next;
 }
 
 std::string qd_editor::action(bool redo) const {
@@ -201,7 +252,8 @@ bool qd_editor::history(bool redo) {
     const std::string label = action(redo);
     if (label.empty()) return false;
     current_ += redo ? 1 : -1;
-    message = (redo ? "Redid " : "Undid ") + label + ". " + size_text() + ".";
+    foresee();
+    message = (redo ? "Redid " : "Undid ") + label + "." + costs_ + " " + size_text() + ".";
     return true;
 }
 
@@ -214,7 +266,7 @@ bool qd_editor::new_program(std::string_view name) {
         return fail("A program name cannot contain a comma, period, or colon.");
     if (name.find_first_of(";\\") != name.npos)
         return fail("Use HP-41 Alpha characters in the program name.");
-    qd_editor_draft next;
+    qd_editor_draft next = empty_draft();
     next.new_program = true;
     if (!name.empty()) {
         const auto label = name.find_first_of("\r\n\t\"") == name.npos
@@ -224,8 +276,7 @@ bool qd_editor::new_program(std::string_view name) {
         next.rows.push_back(*label);
     }
     next.rows.push_back(*hp41_row("END"));
-    if (!store().takes(*app_, next, message)) return false;
-    new_name_ = name.empty() ? "(unnamed)" : name;
+    if (!store().costs(*app_, next, message)) return false;
     return record(std::move(next), "new program", "listing");
 }
 
@@ -255,9 +306,11 @@ bool qd_editor::import(std::string_view text, bool edited) {
     errors_.clear();
     if (!is_open()) return fail(unread_message());
     if (text.size() > text_limit) return fail("Invalid or oversized listing.");
-    qd_editor_draft next;
-    next.slot = draft().slot;
-    if (!take_listing(text, next)) return false;
+    qd_editor_draft next = empty_draft();
+    // Who deletes the whole text deletes the program, where that is possible.
+    const bool deletes = edited && kind_ == program_kind::hp41 && trim(text).empty();
+    message.clear();
+    if (!deletes && !take_listing(text, next)) return false;
     if (!message.empty()) next.notice += (next.notice.empty() ? "" : " ") + ("Warning: " + message);
     const std::string notice = next.notice;
     next.new_program = edited && draft().new_program;
@@ -276,6 +329,7 @@ bool qd_editor::import(std::string_view text, bool edited) {
 }
 
 bool qd_editor::changed_meanwhile() const {
+    if (store().place) return store().place(*app_, draft()) < 0;
     if (store().contents) return store().contents(*app_, index_) != contents_;
     qd_editor_draft now;
     std::string reason;
@@ -287,30 +341,36 @@ bool qd_editor::apply() {
     if (!is_open() || !edits(*app_))
         return refuse("The calculator changed. Reload before applying.");
     if (draft().display_only) return refuse(hp65_display_only);
-    if (changed_meanwhile())
+    if (!store().costs && changed_meanwhile())
         return refuse("Program changed on the calculator. Reload before applying.");
-    const std::string notice = draft().notice;
+    const std::string notice = draft().notice, told = costs_;
     std::string outcome;
+    if (foresee(); costs_ != told && !costs_.empty())
+        return refuse("The calculator has other programs now." + costs_ +
+                      " Apply again if that is right.");
+    const auto programs = [&] {
+        return store().codes ? store().codes(*app_) : std::vector<hp41_bytes>{};
+    };
+    const auto programs_before = programs();
     int place = index();
     if (!store().write(*app_, place, draft(), outcome))
         return refuse(outcome.empty() ? "Could not apply this program." : outcome);
     if (kind_ == program_kind::hp41) index_ = place;
     remember_notes();
+    const char slot = draft().slot;
+    const int keyed = static_cast<int>(draft().rows.size()) - draft().unused;
+    const auto changes = changes_between(programs_before, programs());
     auto before = std::move(drafts_);
     before.resize(current_ + 1);
-    const bool one_program = kind_ == program_kind::keyed || kind_ == program_kind::hp65;
-    if (!open(*app_, before.back().slot ? before.back().slot - 'A' : index_)) return false;
-    if (one_program) {
-        // A stop that was keyed in looks like those that fill the memory.
-        const int keyed = static_cast<int>(before.back().rows.size()) - before.back().unused;
-        drafts_[0].unused =
-            std::min(drafts_[0].unused, static_cast<int>(drafts_[0].rows.size()) - keyed);
-        drafts_[0].action = before.back().action;
-        drafts_[0].notice = notice;
-        before.back() = std::move(drafts_[0]);
-        drafts_ = std::move(before);
-        current_ = applied_ = drafts_.size() - 1;
-    }
+    for (auto& earlier : before)
+        earlier.applied_since.insert(earlier.applied_since.end(), changes.begin(), changes.end());
+    if (kind_ == program_kind::hp95c) before.clear();
+    if (!read(*app_, slot ? slot - 'A' : index_, std::move(before))) return false;
+    qd_editor_draft& now = drafts_[current_];
+    now.notice = notice;
+    // A stop that was keyed in looks like those that fill the memory.
+    if (now.unused > 0)
+        now.unused = std::min(now.unused, static_cast<int>(now.rows.size()) - keyed);
     if (!outcome.empty()) message = outcome;
     if (!notice.empty()) message += " " + notice;  // only now does anybody start the program
     return true;

@@ -32,17 +32,18 @@ public:
     bool new_program(std::string_view name);  // on an HP-41
     bool apply();
 
-    // What undo or redo would do; empty: nothing. Where there is one program, undo also brings back
+    // What undo or redo would do; empty: nothing. But for the HP-95C's slots, undo also brings back
     // what was there before Apply.
     std::string action(bool redo) const;
     bool pending() const { return current_ != applied_; }  // edits that wait for Apply
 
     const qd_editor_draft& draft() const { return drafts_[current_]; }
-    int index() const { return draft().slot ? draft().slot - 'A' : index_; }
+    int index() const;   // -1: the calculator has no such program
+    int origin() const;  // the index of the program that the draft was made of
     program_kind kind() const { return kind_; }
     std::vector<std::string> labels() const;  // of the rows, as people read them
     const std::vector<qd_program_step>& choices() const { return choices_; }
-    const std::string& new_name() const { return new_name_; }
+    std::string new_name() const;  // of an HP-41's program that it has not got
     // Of the last import, a line each, when there were several.
     const std::string& errors() const { return errors_; }
     std::string unread_message() const;
@@ -57,11 +58,14 @@ public:
 
 private:
     const program_store& store() const { return store_of(kind_); }
+    bool read(qdq_app&, int index, std::vector<qd_editor_draft> history);
     bool fail(std::string reason);
     bool take_listing(std::string_view text, qd_editor_draft&);
     size_t most_rows() const;
     std::optional<qd_program_step> edited_row(std::string_view text);
     bool record(qd_editor_draft, std::string action, std::string_view what);
+    void foresee();
+    qd_editor_draft empty_draft() const;
     std::string size_text() const;
     std::string opened_text() const;
     qd_program program_of(const qd_editor_draft&) const;
@@ -78,5 +82,6 @@ private:
     size_t applied_ = 0;  // the one that the calculator holds; none when it was left behind
     std::vector<qd_program_step> choices_;
     std::string contents_;  // of the calculator when it was opened
-    std::string new_name_, read_error_, errors_;
+    std::string costs_;     // what else Apply would replace or delete, as the user was told
+    std::string read_error_, errors_;
 };

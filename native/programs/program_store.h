@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "listing/notes.h"
+#include "programs/hp41/changes.h"
 #include "programs/program_memory.h"
 
 // One version of a program that is edited.
@@ -16,12 +17,15 @@ struct qd_editor_draft {
     std::vector<qd_program_step> rows;
     std::vector<qd_program_step> other_slots;  // steps of the HP-95C's other programs
     qd_listing_notes notes;
-    int unused = 0;             // steps at the end that only fill the calculator's memory
-    std::string notice;         // what the user must know of the listing that it came from
-    std::string action;         // what made it of the version before
-    int place = 0;              // of the row that this was about
-    char slot = 0;              // of the HP-95C, that the rows belong to
-    bool new_program = false;   // of an HP-41, not in its memory yet
+    int unused = 0;      // steps at the end that only fill the calculator's memory
+    std::string notice;  // what the user must know of the listing that it came from
+    std::string action;  // what made it of the version before
+    int place = 0;       // of the row that this was about
+    char slot = 0;       // of the HP-95C, that the rows belong to
+    int index = 0;       // of an HP-41's program when it was read
+    hp41_bytes origin;   // its code then
+    std::vector<changed_program> applied_since;  // on an HP-41: Undo takes it back before it writes
+    bool new_program = false;                    // of an HP-41, not in its memory yet
     bool imported = false;      // of an HP-41: whole programs, stored by their names
     bool display_only = false;  // of an HP-65: codes that no key makes
 };
@@ -43,8 +47,16 @@ struct program_store {
     // Whatever fails leaves the calculator as it was. The index becomes that of the program where
     // it is now.
     bool (*write)(qdq_app&, int& index, const qd_editor_draft&, std::string& message) = nullptr;
-    // Whether a new program could be written as it is. Where there are any number of them.
-    bool (*takes)(const qdq_app&, const qd_editor_draft&, std::string& message) = nullptr;
+
+    // --- Where there are any number of programs ---
+
+    // Where the draft's program is among them now; -1: nowhere.
+    int (*place)(const qdq_app&, const qd_editor_draft&) = nullptr;
+    // What else in the calculator writing the draft would cost, such as "Replaces AREA."; none,
+    // with the reason, when it would be refused.
+    std::optional<std::string> (*costs)(const qdq_app&, const qd_editor_draft&,
+                                        std::string& message) = nullptr;
+    std::vector<hp41_bytes> (*codes)(const qdq_app&) = nullptr;
 };
 
 // An HP-65 program as files have it, without the empty steps at its end.

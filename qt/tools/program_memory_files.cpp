@@ -67,8 +67,7 @@ void ProgramMemoryWindow::importRaw(const QByteArray& bytes) {
         const bool imported = qdq_hp41_import_raw(app(), code, message);
         if (imported) {
             if (textMode()) leaveText();
-            const bool more = int(qdq_pm_catalog(app()).size()) > before;
-            fillCatalog(more ? before : programs->currentIndex());
+            viewProgram(std::min(before, int(qdq_pm_catalog(app()).size()) - 1));
             host.calculatorChanged();
         }
         setStatus(QString::fromStdString(message));
@@ -135,7 +134,7 @@ void ProgramMemoryWindow::exportFile() {
     const QString failure = tr("Could not export the program.");
     if (hp41() && isRaw(path)) {
         if (rawBlocked()) return;
-        const auto code = qdq_hp41_program_bytes(app(), programs->currentIndex());
+        const auto code = qdq_hp41_program_bytes(app(), qdq_pm_index(*editor));
         if (code.empty()) return setStatus(tr("This program cannot be written as .raw."));
         return write(path, code, failure);
     }

@@ -72,7 +72,9 @@ void ProgramMemoryWindow::pasteListing() {
     const QString listing = QGuiApplication::clipboard()->text();
     if (listing.isEmpty())
         return setStatus(tr("The clipboard text could not be read as a listing."));
-    listingTaken(qdq_pm_convert(*editor, listing.toStdString()));
+    if (!textMode()) return listingTaken(qdq_pm_paste(*editor, listing.toStdString()));
+    text->insertPlainText(listing);  // where the cursor is
+    text->setFocus();
 }
 
 void ProgramMemoryWindow::copyListing() {

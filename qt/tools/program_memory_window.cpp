@@ -85,7 +85,7 @@ ProgramMemoryWindow::ProgramMemoryWindow(ToolHost& owner)
     status->setMinimumHeight(2 * status->fontMetrics().lineSpacing());  // buttons stay in place
     column->addWidget(status);
 
-    connect(programs, &QComboBox::activated, this, &ProgramMemoryWindow::viewProgram);
+    connect(programs, &QComboBox::activated, this, &ProgramMemoryWindow::chooseProgram);
     const auto onKey = [this](const char* keys, auto run) {
         connect(new QShortcut(QKeySequence(keys), this), &QShortcut::activated, this, run);
     };
@@ -153,58 +153,46 @@ void ProgramMemoryWindow::changeEvent(QEvent* event) {
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) refresh();
 }
 
-// Whether the list has the programs that the calculator has now.
-bool ProgramMemoryWindow::listed() const {
-    if (!programs->isVisible()) return true;
-    const auto names = qdq_pm_catalog(app());
-    for (int n = 0; n < programs->count(); ++n)
-        if (size_t(n) >= names.size() || programs->itemText(n).toStdString() != names[size_t(n)])
-            return false;
-    return names.size() == size_t(programs->count());
-}
-
 void ProgramMemoryWindow::refresh() {
     if (!app()) {
         qdq_pm_close(*editor);
         return hide();
     }
     const bool same = calculator == host.serial() && open();
-    if (same && (textMode() || edited() || (listed() && !qdq_pm_outdated(*editor, app())))) return;
-    reload();
+    if (!same || (!textMode() && !edited() && qdq_pm_outdated(*editor, app()))) return reload();
+    showPrograms();
 }
 
 void ProgramMemoryWindow::reload() {
     if (!app()) return;
     const bool another = calculator != host.serial();
     calculator = host.serial();
-    if (another || newNameShown) return fillCatalog(another ? 0 : qdq_pm_index(*editor));
-    // Programs before it may have come or gone. Two may have the same name.
-    const auto names = qdq_pm_catalog(app());
-    const std::string shown = programs->currentText().toStdString();
-    const int before = programs->currentIndex();
-    const bool there = size_t(before) < names.size() && names[size_t(before)] == shown;
-    const auto again = std::ranges::find(names, shown);
-    fillCatalog(there || again == names.end() ? before : int(again - names.begin()));
+    if (another) programs->clear();
+    const int origin = another ? -1 : qdq_pm_origin(*editor);
+    origin < 0 ? chooseProgram() : viewProgram(origin);
 }
 
-void ProgramMemoryWindow::fillCatalog(int selection) {
-    newNameShown = false;
-    programs->clear();
-    for (const auto& name : qdq_pm_catalog(app())) programs->addItem(QString::fromStdString(name));
-    // There was none selected where there were no programs.
-    const bool found = selection >= 0 && selection < programs->count();
-    if (programs->count()) programs->setCurrentIndex(found ? selection : 0);
-    viewProgram();
+// The list may be older than the programs in the calculator: what counts is the name that was
+// chosen, and the row only among programs of one name.
+void ProgramMemoryWindow::chooseProgram() {
+    const auto name = [](const QString& listed) { return listed.left(listed.lastIndexOf(" (")); };
+    const QString chosen = name(programs->currentText());
+    int program = std::max(0, programs->currentIndex());
+    QStringList names;
+    for (const auto& one : qdq_pm_catalog(app())) names << name(QString::fromStdString(one));
+    if (names.value(program) != chosen && names.contains(chosen))
+        program = int(names.indexOf(chosen));
+    viewProgram(std::clamp(program, 0, std::max(0, int(names.size()) - 1)));
 }
 
-void ProgramMemoryWindow::viewProgram() {
+void ProgramMemoryWindow::viewProgram(int program) {
     const auto kind = qdq_pm_kind(app());
     const bool several = kind == qdq_program_kind::hp41 || kind == qdq_program_kind::hp95c;
     programLabel->setVisible(several);
     programs->setVisible(several);
     newButton->setVisible(hp41());
     allButton->setVisible(hp41());
-    qdq_pm_open(*editor, app(), std::max(0, programs->currentIndex()));
+    qdq_pm_open(*editor, app(), program);
     fillChoices();
     fillRows();
     setStatus(QString::fromStdString(qdq_pm_message(*editor)));
@@ -233,6 +221,7 @@ void ProgramMemoryWindow::fillRows() {
             steps, {step, QString::fromStdString(row.codes), QString::fromStdString(row.label)});
         item->setFlags(item->flags() | Qt::ItemIsEditable);
     }
+    steps->viewport()->update();  // with the keyboard's focus, Qt left the old steps there
     updateButtons();
 }
 
@@ -244,21 +233,26 @@ void ProgramMemoryWindow::updateButtons() {
     };
     undoButton->setToolTip(tip(tr("Undo"), qdq_pm_history_label(*editor, false)));
     redoButton->setToolTip(tip(tr("Redo"), qdq_pm_history_label(*editor, true)));
-    showNewName();
-    programs->setEnabled(!textMode() && !edited() && programs->count());
+    showPrograms();
 }
 
-void ProgramMemoryWindow::showNewName() {
-    const auto name = qdq_pm_new_name(*editor);
-    if (name.empty() == !newNameShown) return;
-    newNameShown = !newNameShown;
-    if (newNameShown) {
-        programs->addItem(QString::fromStdString(name));
-        programs->setCurrentIndex(programs->count() - 1);
-    } else {
-        programs->removeItem(programs->count() - 1);
-        programs->setCurrentIndex(qdq_pm_index(*editor));
+// Those of the calculator, and the one that is shown here if it has not got that yet.
+void ProgramMemoryWindow::showPrograms() {
+    QStringList names;
+    for (const auto& name : qdq_pm_catalog(app())) names << QString::fromStdString(name);
+    int shown = qdq_pm_index(*editor);
+    if (const auto name = qdq_pm_new_name(*editor); !name.empty()) {
+        shown = int(names.size());
+        names << QString::fromStdString(name);
     }
+    QStringList listed;
+    for (int n = 0; n < programs->count(); ++n) listed << programs->itemText(n);
+    if (listed != names) {
+        programs->clear();
+        programs->addItems(names);
+    }
+    programs->setCurrentIndex(shown);
+    programs->setEnabled(!textMode() && !edited() && programs->count());
 }
 
 void ProgramMemoryWindow::updated(bool changed, int row) {
@@ -315,7 +309,6 @@ void ProgramMemoryWindow::applySteps() {
     QGuiApplication::restoreOverrideCursor();
     if (!applied) return updated(false, -1);
     const QString outcome = QString::fromStdString(qdq_pm_message(*editor));
-    if (programs->isVisible()) fillCatalog(qdq_pm_index(*editor));
     updated(true, -1);
     setStatus(outcome);
     steps->setFocus();

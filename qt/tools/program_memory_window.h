@@ -39,14 +39,13 @@ private:
     bool open() const { return qdq_pm_edits(*editor, app()); }
     bool edited() const { return qdq_pm_pending(*editor); }
     bool hp41() const { return qdq_pm_kind(app()) == qdq_program_kind::hp41; }
-    bool listed() const;
     void reload();
-    void fillCatalog(int selection);
-    void viewProgram();
+    void chooseProgram();
+    void viewProgram(int program);
     void fillChoices();
     void fillRows();
     void updateButtons();
-    void showNewName();
+    void showPrograms();
     // After an edit: shows the draft when it has changed, and in any case what came of it.
     void updated(bool changed, int row);
     bool edit(const char* command, int row, const std::string& codes);
@@ -86,7 +85,6 @@ private:
     std::vector<qdq_pm_row> choices;
     bool codesRefused = false;  // those of a cell that was closed just now
     bool stopped = false;       // the button that closed it: what is wrong stays to be read
-    bool newNameShown = false;  // the last of the programs is not in the calculator yet
     bool continued = false;     // the selected step was inserted just now; the next one follows it
 
     QLabel* programLabel;

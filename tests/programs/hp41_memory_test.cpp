@@ -80,6 +80,109 @@ TEST_F(Hp41Memory, IsEditedInTheProgramWindow) {
     }
 }
 
+// What Apply replaced comes back with Undo, also when others have changed meanwhile.
+TEST_F(Hp41Memory, KeepsTheShownProgramWhenAnotherIsPasted) {
+    open();
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0));
+    ASSERT_TRUE(editor.import("LBL \"AREA\"\nPI\n*\nEND\nLBL \"TWO\"\n2\nEND\n"));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    const std::string first = "AREA 13; TWO 11; ";
+    ASSERT_EQ(names(), first);
+    ASSERT_TRUE(editor.open(app, 0));
+
+    ASSERT_TRUE(editor.import("LBL \"HYPOT\"\nR-P\nEND\n"));
+    EXPECT_EQ(
+        editor.message,
+        "Pending import listing. 3 steps, 13 bytes. Apply writes the draft to the calculator.");
+    EXPECT_EQ(editor.index(), -1);
+    EXPECT_EQ(editor.new_name(), "HYPOT");
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), first + "HYPOT 13; ");
+    EXPECT_EQ(editor.index(), 2);
+
+    ASSERT_TRUE(editor.import("LBL \"TWO\"\n2\nSQRT\nEND\n"));
+    EXPECT_EQ(editor.message.substr(0, 38), "Pending import listing. Replaces TWO. ");
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "AREA 13; TWO 12; HYPOT 13; ");
+
+    // Somebody deletes AREA on the calculator.
+    const auto clear = [&](hp41_ram_image& ram, std::string& reason) {
+        return edit_program(ram, 0, {}, reason);
+    };
+    ASSERT_TRUE(change_hp41_memory(app, clear, message)) << message;
+    EXPECT_FALSE(editor.changed_meanwhile());
+    EXPECT_EQ(editor.index(), 0) << "it is another one in the list now";
+    ASSERT_TRUE(editor.open(app, 1)) << "looking at another one loses nothing";
+    ASSERT_TRUE(editor.history(false));
+    EXPECT_EQ(editor.message, "Undid import listing. Replaces TWO. 3 steps, 13 bytes.");
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "TWO 11; HYPOT 13; ");
+    ASSERT_TRUE(editor.history(false));
+    EXPECT_FALSE(editor.apply()) << "that was AREA, which is gone";
+    EXPECT_EQ(editor.message, "Error: Program changed on the calculator. Reload before applying.");
+    EXPECT_EQ(names(), "TWO 11; HYPOT 13; ");
+}
+
+TEST_F(Hp41Memory, AsksAgainWhenAnotherProgramWouldGo) {
+    open();
+    qd_editor editor, other;
+    ASSERT_TRUE(editor.open(app, 0));
+    ASSERT_TRUE(editor.import("LBL \"AREA\"\nPI\nEND\n"));
+    ASSERT_TRUE(other.open(app, 0));
+    ASSERT_TRUE(other.import("LBL \"AREA\"\nX^2\nPI\nEND\n"));
+    ASSERT_TRUE(other.apply()) << other.message;
+    EXPECT_FALSE(editor.apply());
+    EXPECT_EQ(editor.message,
+              "Error: The calculator has other programs now. Replaces AREA. Apply again if that is "
+              "right.");
+    EXPECT_EQ(names(), "AREA 13; ");
+    EXPECT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "AREA 12; ");
+}
+
+TEST_F(Hp41Memory, DeletesAProgramWithoutSteps) {
+    open();
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0));
+    ASSERT_TRUE(editor.import("LBL \"AREA\"\nPI\nEND\nLBL \"TWO\"\n2\nEND\n"));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    for (const char* left : {"TWO 11; ", ""}) {
+        ASSERT_TRUE(editor.open(app, 0));
+        for (int step = 0; step < 3; ++step) ASSERT_TRUE(editor.edit("delete", 0, ""));
+        EXPECT_EQ(editor.message.substr(0, 32),
+                  *left ? "Pending delete step 1. Deletes A" : "Pending delete step 1. Deletes T");
+        ASSERT_TRUE(editor.apply()) << editor.message;
+        EXPECT_EQ(names(), left);
+    }
+    for (int step = 0; step < 3; ++step) ASSERT_TRUE(editor.history(false));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "TWO 11; ");
+    ASSERT_TRUE(editor.import("", true));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "");
+    EXPECT_FALSE(editor.import(""));
+}
+
+TEST_F(Hp41Memory, LeavesLabelsOnTheirKeys) {
+    hp41_ram_image ram = fresh_hp41();
+    hp41_bytes code = assembled("LBL \"KEY\", PI");
+    code[3] = 0x0B;
+    ASSERT_TRUE(append_programs(ram, code, message)) << message;
+    open(ram);
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0));
+    EXPECT_EQ(editor.text(), "# model: 41cx\n01 LBL \"KEY\"\n02 PI\n03 END\n");
+    ASSERT_TRUE(editor.import("LBL \"KEY\"\nLBL \"NEW\"\nSIN\nEND\n", true));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(hp41_labels(qd_hp41_program_bytes(app, 0)).at(0).key, 0x0B);
+    // Listings that were written with the bytes.
+    ASSERT_TRUE(editor.import("BYTES C0 00 F4 0C 4B 45 59 ; global label\nPI\nEND\n"));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "KEY 11; ");
+    EXPECT_EQ(hp41_labels(qd_hp41_program_bytes(app, 0)).at(0).key, 0x0C);
+}
+
 TEST_F(Hp41Memory, IsWrittenForTheHP41UCCompiler) {
     open();
     qd_editor editor;

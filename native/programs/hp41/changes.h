@@ -18,22 +18,40 @@ struct hp41_chain {
     explicit hp41_chain(const hp41_ram_image&);
     // With an END; empty when there is no such program.
     hp41_bytes program(size_t index) const;
+    std::vector<hp41_bytes> all() const;
     // Where a program is, or the whole of an empty memory for the first one.
     std::optional<hp41_range> place(size_t index) const;
+    // Programs get other numbers when some before them are added or go.
+    std::optional<size_t> find(hp41_code, size_t likely) const;
 };
+
+// The program as somebody keyed it in: without what the calculator has added since, and without the
+// gaps of deleted lines.
+hp41_bytes hp41_as_keyed(hp41_code);
 
 // How many registers are missing for so many bytes of further programs; 0: they fit.
 int hp41_registers_needed(const hp41_ram_image&, size_t bytes);
 
 // Whole programs behind the last one, whose links and distances are made anew.
 bool append_programs(hp41_ram_image&, hp41_code, std::string& message);
-// Puts code in place of a program, and packs the memory; no code deletes the program.
+// Puts code in place of a program, and packs the memory; no code deletes the program. Labels of the
+// same name stay assigned to their keys.
 bool edit_program(hp41_ram_image&, size_t index, hp41_code, std::string& message);
 // Each program replaces the one of its name, or is appended. Gives the numbers that they have then.
 std::optional<std::vector<size_t>> import_programs(hp41_ram_image&, hp41_code,
                                                    std::string& message);
 // Deletes the programs that share a label with the code. Gives how many they were.
 std::optional<size_t> replace_labels(hp41_ram_image&, hp41_code, std::string& message);
+
+// A program that is another one now. No code: it was not there, or is gone.
+struct changed_program {
+    size_t index = 0;
+    hp41_bytes before, now;
+};
+std::vector<changed_program> changes_between(const std::vector<hp41_bytes>& before,
+                                             const std::vector<hp41_bytes>& now);
+// The last one first. Refused where a program has changed again.
+bool take_back(hp41_ram_image&, const std::vector<changed_program>&, std::string& message);
 
 // The checks of a program that is new: a name that is free, and one END.
 bool check_new_program(const hp41_ram_image&, hp41_code, std::string& message);

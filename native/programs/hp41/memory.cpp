@@ -72,10 +72,13 @@ bool change_hp41_memory(qdq_app& app, const hp41_change& change, std::string& me
 }
 
 std::vector<program_entry> qd_hp41_programs(const qdq_app& app) {
-    std::vector<program_entry> entries;
     const auto ram = hp41_memory(app);
-    if (!ram) return entries;
-    const hp41_chain chain(*ram);
+    return ram ? qd_hp41_programs(*ram) : std::vector<program_entry>{};
+}
+
+std::vector<program_entry> qd_hp41_programs(const hp41_ram_image& ram) {
+    std::vector<program_entry> entries;
+    const hp41_chain chain(ram);
     for (size_t index = 0; index < chain.programs.size(); ++index) {
         const hp41_bytes code = chain.program(index);
         const std::string name = hp41_program_name(code);

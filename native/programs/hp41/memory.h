@@ -20,6 +20,7 @@ using hp41_change = std::function<bool(hp41_ram_image&, std::string& message)>;
 bool change_hp41_memory(qdq_app&, const hp41_change&, std::string& message);
 
 std::vector<program_entry> qd_hp41_programs(const qdq_app&);
+std::vector<program_entry> qd_hp41_programs(const hp41_ram_image&);
 // Each with its END. Empty when there is none.
 hp41_bytes qd_hp41_program_bytes(const qdq_app&, size_t index);
 hp41_bytes qd_hp41_all_program_bytes(const qdq_app&);

@@ -1,4 +1,6 @@
 // The HP-41's programs in the editor.
+#include <algorithm>
+
 #include "base/text.h"
 #include "base/words.h"
 #include "core/calculator.h"
@@ -68,24 +70,22 @@ std::vector<qd_program_step> choices(const qdq_app&) {
     return rows;
 }
 
-std::string contents(const qdq_app& app, int index) {
-    const auto ram = hp41_memory(app);
-    return ram ? hp41_resident_text(*ram, static_cast<size_t>(index)).value_or("") : "";
-}
-
 bool read(const qdq_app& app, int index, qd_editor_draft& draft, std::string& message) {
     const auto ram = hp41_memory(app);
     if (!ram) {
         message = "Cannot read the HP-41 program memory.";
         return false;
     }
-    const auto text = hp41_resident_text(*ram, static_cast<size_t>(index));
+    const auto program = static_cast<size_t>(index);
+    const auto text = hp41_resident_text(*ram, program);
     auto rows = text ? rows_of(*text) : std::nullopt;
     if (!rows || rows->size() > most_rows) {
         message = "Could not read any program.";
         return false;
     }
     draft.rows = std::move(*rows);
+    draft.index = index;
+    draft.origin = hp41_chain(*ram).program(program);
     return true;
 }
 
@@ -132,39 +132,104 @@ bool take(const qdq_app& app, std::string_view text, qd_editor_draft& draft, std
     return true;
 }
 
-// At the end of memory, if the name is free.
-bool add(hp41_ram_image& ram, const hp41_bytes& code, std::string& message) {
-    return check_new_program(ram, code, message) && append_programs(ram, code, message);
+// Of the program that the draft was made of, as far as it is there unchanged.
+std::optional<size_t> place_of(const hp41_chain& chain, const qd_editor_draft& draft) {
+    if (draft.origin.empty() && chain.programs.empty()) return 0;
+    return chain.find(draft.origin, static_cast<size_t>(draft.index));
 }
 
-bool takes(const qdq_app& app, const qd_editor_draft& draft, std::string& message) {
+// Writes the draft into a copy of the memory, and gives the number that the program has then.
+std::optional<int> put(hp41_ram_image& ram, const qd_editor_draft& draft, std::string& message) {
+    const auto refuse = [&](const char* reason) {
+        message = reason;
+        return std::nullopt;
+    };
     const auto code = code_of(draft.rows);
-    auto ram = hp41_memory(app);
-    if (code && ram) return add(*ram, *code, message);
-    message = "Cannot read the HP-41 program memory.";
-    return false;
+    if (!code) return refuse("Missing HP-41 program.");
+    if (!take_back(ram, draft.applied_since, message)) return std::nullopt;
+    if (draft.imported) {
+        const auto stored = import_programs(ram, *code, message);
+        return stored ? std::optional(static_cast<int>(stored->front())) : std::nullopt;
+    }
+    const hp41_chain chain(ram);
+    const auto count = static_cast<int>(chain.programs.size());
+    if (draft.new_program) {
+        const bool done =
+            check_new_program(ram, *code, message) && append_programs(ram, *code, message);
+        return done ? std::optional(count) : std::nullopt;
+    }
+    const auto index = place_of(chain, draft);
+    if (!index) return refuse("Program changed on the calculator. Reload before applying.");
+    if (code->empty() && count == 0) return 0;
+    if (!edit_program(ram, *index, *code, message)) return std::nullopt;
+    const int last = code->empty() ? count - 2 : count - 1;
+    return std::clamp(static_cast<int>(*index), 0, std::max(last, 0));
+}
+
+int place(const qdq_app& app, const qd_editor_draft& draft) {
+    const auto ram = hp41_memory(app);
+    if (!ram || draft.new_program) return -1;
+    const hp41_chain chain(*ram);
+    if (!draft.imported)
+        if (const auto index = place_of(chain, draft)) return static_cast<int>(*index);
+    if (!draft.imported && draft.applied_since.empty()) return -1;
+    const std::string name = hp41_program_name(code_of(draft.rows).value_or(hp41_bytes{}));
+    for (size_t index = 0; !name.empty() && index < chain.programs.size(); ++index)
+        if (hp41_program_name(chain.program(index)) == name) return static_cast<int>(index);
+    return -1;
+}
+
+std::optional<std::string> costs(const qdq_app& app, const qd_editor_draft& draft,
+                                 std::string& message) {
+    const auto before = hp41_memory(app);
+    if (!before) {
+        message = "Cannot read the HP-41 program memory.";
+        return std::nullopt;
+    }
+    auto after = std::make_unique<hp41_ram_image>(*before);
+    if (!put(*after, draft, message)) return std::nullopt;
+    const hp41_chain old(*before), now(*after);
+    const auto programs = qd_hp41_programs(*before), left = qd_hp41_programs(*after);
+    const int own = place(app, draft);
+    std::vector<std::string> replaced, deleted;
+    for (size_t index = 0; index < programs.size(); ++index) {
+        if (now.find(old.program(index), index)) continue;
+        const std::string& name = programs[index].name;
+        const bool there = std::ranges::find(left, name, &program_entry::name) != left.end();
+        // That this one changes is what it was edited for.
+        if (there && !draft.imported && static_cast<int>(index) == own) continue;
+        (there || left.size() >= programs.size() ? replaced : deleted).push_back(name);
+    }
+    std::string text;
+    if (!replaced.empty()) text += " Replaces " + join(replaced, ", ") + ".";
+    if (!deleted.empty()) text += " Deletes " + join(deleted, ", ") + ".";
+    return text;
+}
+
+std::vector<hp41_bytes> codes(const qdq_app& app) {
+    const auto ram = hp41_memory(app);
+    return ram ? hp41_chain(*ram).all() : std::vector<hp41_bytes>{};
 }
 
 bool write(qdq_app& app, int& index, const qd_editor_draft& draft, std::string& message) {
-    const auto code = code_of(draft.rows);
-    if (!code || code->empty()) {
-        message = "Missing HP-41 program.";
-        return false;
-    }
-    const auto change = [&](hp41_ram_image& ram, std::string& reason) {
-        if (draft.imported) {
-            const auto stored = import_programs(ram, *code, reason);
-            if (stored) index = static_cast<int>(stored->front());
+    return change_hp41_memory(
+        app,
+        [&](hp41_ram_image& ram, std::string& reason) {
+            const auto stored = put(ram, draft, reason);
+            index = stored.value_or(index);
             return stored.has_value();
-        }
-        if (!draft.new_program) return edit_program(ram, static_cast<size_t>(index), *code, reason);
-        index = static_cast<int>(hp41_chain(ram).programs.size());
-        return add(ram, *code, reason);
-    };
-    return change_hp41_memory(app, change, message);
+        },
+        message);
 }
 
 }  // namespace
 
-const program_store hp41_store{most_rows, qd_hp41_programs, choices, read, contents, take, write,
-                               takes};
+const program_store hp41_store{.most_rows = most_rows,
+                               .list = [](const qdq_app& app) { return qd_hp41_programs(app); },
+                               .choices = choices,
+                               .read = read,
+                               .take_listing = take,
+                               .write = write,
+                               .place = place,
+                               .costs = costs,
+                               .codes = codes};

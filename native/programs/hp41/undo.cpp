@@ -1,0 +1,78 @@
+// What a change did to the programs in memory, and how to take it back while the others stay as
+// they are now.
+#include <algorithm>
+
+#include "programs/hp41/changes.h"
+
+namespace {
+
+bool same(hp41_code a, hp41_code b) { return hp41_as_keyed(a) == hp41_as_keyed(b); }
+
+// Somebody may have assigned its labels to other keys.
+hp41_bytes without_keys(hp41_code program) {
+    hp41_bytes code = hp41_as_keyed(program);
+    for (const auto& label : hp41_labels(code)) code[label.at + 3] = 0;
+    return code;
+}
+
+bool insert_program(hp41_ram_image& ram, size_t index, hp41_bytes code, std::string& message) {
+    const hp41_chain chain(ram);
+    const size_t count = chain.programs.size();
+    if (count == 0) return edit_program(ram, 0, code, message);
+    const size_t beside = std::min(index, count - 1);
+    const hp41_bytes there = chain.program(beside);
+    code.insert(index < count ? code.end() : code.begin(), there.begin(), there.end());
+    return edit_program(ram, beside, code, message);
+}
+
+}  // namespace
+
+std::vector<hp41_bytes> hp41_chain::all() const {
+    std::vector<hp41_bytes> codes;
+    for (size_t index = 0; index < programs.size(); ++index) codes.push_back(program(index));
+    return codes;
+}
+
+std::optional<size_t> hp41_chain::find(hp41_code wanted, size_t likely) const {
+    const hp41_bytes code = without_keys(wanted);
+    const auto is_it = [&](size_t index) { return without_keys(program(index)) == code; };
+    if (likely < programs.size() && is_it(likely)) return likely;
+    for (size_t index = 0; index < programs.size(); ++index)
+        if (is_it(index)) return index;
+    return std::nullopt;
+}
+
+std::vector<changed_program> changes_between(const std::vector<hp41_bytes>& before,
+                                             const std::vector<hp41_bytes>& now) {
+    const size_t most = std::min(before.size(), now.size());
+    size_t head = 0, tail = 0;
+    while (head < most && same(before[head], now[head])) ++head;
+    while (tail < most - head && same(before[before.size() - 1 - tail], now[now.size() - 1 - tail]))
+        ++tail;
+    std::vector<changed_program> changes;
+    for (size_t index = head; index < std::max(before.size(), now.size()) - tail; ++index) {
+        const auto at = [&](const auto& programs) {
+            return index < programs.size() - tail ? programs[index] : hp41_bytes{};
+        };
+        changed_program change{index, at(before), at(now)};
+        if (!same(change.before, change.now)) changes.push_back(std::move(change));
+    }
+    return changes;
+}
+
+bool take_back(hp41_ram_image& ram, const std::vector<changed_program>& changes,
+               std::string& message) {
+    for (auto change = changes.rbegin(); change != changes.rend(); ++change) {
+        if (change->now.empty()) {
+            if (!insert_program(ram, change->index, change->before, message)) return false;
+            continue;
+        }
+        const auto index = hp41_chain(ram).find(change->now, change->index);
+        if (!index) {
+            message = "Program changed on the calculator. Reload before applying.";
+            return false;
+        }
+        if (!edit_program(ram, *index, change->before, message)) return false;
+    }
+    return true;
+}
