@@ -55,7 +55,11 @@ void ProgramMemoryWindow::readFile(const QString& path) {
     std::string message;
     const auto listing = qdq_listing_decode(bytes.toStdString(), message);
     if (!listing) return setStatus(QString::fromStdString(message));
-    listingTaken(textMode() ? qdq_pm_convert(*editor, *listing) : qdq_pm_import(*editor, *listing));
+    const auto run = [this, listing = *listing] { listingTaken(qdq_pm_import(*editor, listing)); };
+    if (!textMode() || !text->document()->isModified()) return run();
+    host.ask(this, QMessageBox::Question, windowTitle(),
+             tr("The listing takes the place of the text that you are editing. Continue?"),
+             {{QMessageBox::No}, {QMessageBox::Yes, run}});
 }
 
 void ProgramMemoryWindow::importRaw(const QByteArray& bytes) {

@@ -4,6 +4,8 @@
 #include <QAction>
 #include <QClipboard>
 #include <QComboBox>
+#include <QFile>
+#include <QFileDialog>
 #include <QGuiApplication>
 #include <QLabel>
 #include <QLineEdit>
@@ -11,9 +13,11 @@
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 #include <QTreeWidget>
+#include <fstream>
 
 #include "bridge/memory.h"
 #include "face_widget.h"
@@ -43,6 +47,16 @@ QString answer(QMessageBox::StandardButton with) {
     asked->button(with)->click();
     QCoreApplication::processEvents();
     return text;
+}
+// Whatever dialog for files opens.
+void chooseAlways(QTimer& dialogs, const QString& file) {
+    QObject::connect(&dialogs, &QTimer::timeout, [=] {
+        auto* asked = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+        if (!asked) return;
+        asked->findChild<QLineEdit*>()->setText(file);
+        QMetaObject::invokeMethod(asked, "accept");
+    });
+    dialogs.start(20);
 }
 // "g x²; R/S": what is listed up to the steps without use.
 QString steps(qdq::ProgramMemoryWindow& memory) {
@@ -235,6 +249,54 @@ TEST(Hp41Programs, AreMadeEditedAndKeptByName) {
     EXPECT_EQ(programs->count(), 1);
     EXPECT_EQ(programs->currentText(), "AREA (15 bytes)") << status(memory).toStdString();
     EXPECT_EQ(steps(memory), "LBL \"AREA\"; X^2; PI; *; RTN; END");
+
+    QGuiApplication::clipboard()->setText("LBL \"ONE\"\n1\nEND\nLBL \"TWO\"\n2\nEND");
+    press(memory, "Paste");
+    EXPECT_EQ(programs->currentText(), "ONE");
+    press(memory, "Apply");
+
+    // The first program goes from the calculator, and this window has not heard of it.
+    const auto clearFirst = [&] {
+        const auto other = qdq_pm_create();
+        ASSERT_TRUE(qdq_pm_open(*other, face->app(), 0) && qdq_pm_convert(*other, ""));
+        ASSERT_TRUE(qdq_pm_apply(*other)) << qdq_pm_message(*other);
+    };
+    clearFirst();
+    programs->setCurrentIndex(2);
+    emit programs->activated(2);
+    EXPECT_EQ(steps(memory), "LBL \"TWO\"; 2; END");
+    EXPECT_EQ(programs->currentIndex(), 1);
+    clearFirst();
+    QTimer dialogs;
+    chooseAlways(dialogs, QString::fromStdString(calculator.mini.root) + "shown.raw");
+    press(memory, "Export...");
+    EXPECT_EQ(status(memory), "Saved shown.raw.");
+    QFile saved(QString::fromStdString(calculator.mini.root) + "shown.raw");
+    ASSERT_TRUE(saved.open(QFile::ReadOnly));
+    EXPECT_TRUE(saved.readAll().contains("TWO"));
+}
+
+TEST_F(Programs, KeepTheTextThatIsTyped) {
+    auto& memory = open<qdq::ProgramMemoryWindow>("Program Memory...");
+    press(memory, "Edit as Text");
+    auto* text = memory.findChild<QPlainTextEdit*>();
+    text->setPlainText("SIN\nTAN\n");
+    text->moveCursor(QTextCursor::Down);
+    QGuiApplication::clipboard()->setText("COS\n");
+    press(memory, "Paste");
+    EXPECT_EQ(text->toPlainText(), "SIN\nCOS\nTAN\n");
+
+    QTemporaryDir folder;
+    const QString file = folder.filePath("one.txt");
+    std::ofstream(file.toStdString()) << "SQRT";
+    QTimer dialogs;
+    chooseAlways(dialogs, file);
+    for (const auto button : {QMessageBox::No, QMessageBox::Yes}) {
+        EXPECT_TRUE(text->isVisible());
+        press(memory, "Import...");
+        EXPECT_TRUE(answer(button).startsWith("The listing takes the place of the text"));
+    }
+    EXPECT_EQ(steps(memory), "f √x");
 }
 
 }  // namespace
