@@ -139,7 +139,8 @@ std::optional<qd_program_step> qd_editor::edited_row(std::string_view text) {
     if (kind_ != program_kind::keyed || text.size() > typed_limit) return std::nullopt;
     qd_editor_draft one;
     const std::string listing = "# model: " + model_ + "\n01  " + std::string(text) + "\n";
-    if (!store().take_listing(*app_, listing, one, message, nullptr) || one.rows.size() != 1)
+    std::string of_listing;  // speaks of its second line
+    if (!store().take_listing(*app_, listing, one, of_listing, nullptr) || one.rows.size() != 1)
         return std::nullopt;
     return one.rows[0];
 }
@@ -164,7 +165,7 @@ bool qd_editor::edit(std::string_view action, int position, std::string_view tex
     } else if (insert && rows.size() >= most_rows()) {
         return fail("Program memory is full. Remove a step first.");
     }
-    message = "Invalid instruction.";
+    message = "This calculator has no instruction \"" + std::string(text) + "\".";
     const auto place = rows.begin() + position;
     bool changed = remove;
     if (remove) {
