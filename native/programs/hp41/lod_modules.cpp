@@ -104,17 +104,20 @@ std::string rebuilt(sim_handle& sim, const plugin_module& module, const module_f
     return std::move(to.bytes);
 }
 
-// A name that a line of the configuration can hold.
+// A name that a line of the configuration can hold, and that reading it takes for a module beside
+// it: with a colon it leads elsewhere, and NUT- begins the operating systems.
 std::string plain_name(const std::string& path, bool blanks) {
     std::string name = file_name_of(path);
     name = name.substr(0, name.rfind('.'));
     for (char& c : name) {
         const bool control = static_cast<unsigned char>(c) < ' ' || c == '\x7F';
-        if (control || c == '%' || c == ';' || (!blanks && (c == ' ' || c == '\\'))) c = '_';
+        if (control || c == '%' || c == ';' || c == ':' || (!blanks && (c == ' ' || c == '\\')))
+            c = '_';
     }
     constexpr size_t longest = 180;
-    return name.empty() || name[0] == '.' ? "module" + name
-                                          : std::string(cut_at_character(name, longest));
+    if (name.empty() || name[0] == '.' || upper_case(name).starts_with("NUT-"))
+        name.insert(0, "module");
+    return std::string(cut_at_character(name, longest));
 }
 
 }  // namespace
