@@ -20,6 +20,8 @@ struct Hp41Lod : testing::Test {
         own.mini.write("lod/empty", "");
         own.mini.write("user/empty", "");
         settings().user_modules = own.mini.root + "user";
+        own.curtain(0xFA, 0xF9);
+        own.ram(0xF9, 0xC0002D);
     }
     ~Hp41Lod() override { settings().user_modules.clear(); }
 
@@ -81,6 +83,34 @@ TEST_F(Hp41Lod, LoadsProgramsBesideTheFile) {
     ASSERT_TRUE(import(lines)) << error;
     ASSERT_EQ(qd_hp41_programs(*own.app).size(), 1u);
     EXPECT_EQ(qd_hp41_program_bytes(*own.app, 0), (hp41_bytes{0x72, 0xC0, 0x00, 0x0D}));
+}
+
+TEST_F(Hp41Lod, LosesNoProgramToAFileThatWasCutOff) {
+    const auto append = [](hp41_ram_image& ram, std::string& reason) {
+        return append_programs(ram, assembled("LBL \"ONE\", 1, END\nLBL \"TWO\", 2, END"), reason);
+    };
+    ASSERT_TRUE(change_hp41_memory(*own.app, append, error)) << error;
+    const hp41_bytes programs = qd_hp41_all_program_bytes(*own.app);
+    const std::string whole = exported();
+    int refused = 0;
+    for (size_t end = whole.find(":RAM 00E"); end != whole.npos; end = whole.find('\n', end + 1)) {
+        refused += !import(whole.substr(0, end));
+        ASSERT_EQ(qd_hp41_all_program_bytes(*own.app), programs) << whole.substr(0, end);
+    }
+    EXPECT_GT(refused, 50);
+    EXPECT_TRUE(import(whole)) << error;
+}
+
+TEST_F(Hp41Lod, FindsModulesWhateverTheirNames) {
+    for (const char* name : {"a:b.mod", "NUT-CX.mod", "nut-.mod", ".hidden.mod", "50% off;.mod"}) {
+        plug(name, written_module{.title = "ROM"}.with("A"), 2);
+        exported();
+        EXPECT_TRUE(qd_hp41_import_lod(*own.app, path, error)) << name << ": " << error;
+        EXPECT_EQ(own.sim().modules.size(), 1u) << name;
+        ASSERT_TRUE(qd_hp41_new(*own.app, true, error)) << error;
+        own.curtain(0xFA, 0xF9);
+        own.ram(0xF9, 0xC0002D);
+    }
 }
 
 TEST_F(Hp41Lod, RefusesWhatDoesNotFitAndChangesNothing) {

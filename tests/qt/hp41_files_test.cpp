@@ -30,6 +30,10 @@ struct Hp41Files : testing::Test {
         window->show();
         ASSERT_TRUE(window->openDocument(folder + "41c/41c.kml"));
         run();
+        // No programs yet.
+        constexpr int data = 0xFA, end = data - 1;
+        sim_write_ram(sim(), register_c, data << 12 | end);
+        sim_write_ram(sim(), end, 0xC0002D);
     }
     void run() {
         for (int i = 0; i < 30; ++i) window->findChild<qdq::FaceWidget*>()->step(0.016);
@@ -118,9 +122,6 @@ TEST_F(Hp41Files, BringBackWhatTheirModulesOffer) {
 
 // The card that is read is the program of the one that was written.
 TEST_F(Hp41Files, AreCardsOfItsPrograms) {
-    constexpr int data = 0xFA, end = data - 1;
-    sim_write_ram(sim(), register_c, data << 12 | end);
-    sim_write_ram(sim(), end, 0xC0002D);
     own.mini.write("area.raw", std::string("\xC0\0\xF5\0AREAQ\xC0\0\x0D", 12));
     const auto pick = [&](const char* entry, const QString& file) {
         QTimer answer;

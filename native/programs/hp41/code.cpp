@@ -87,6 +87,18 @@ void hp41_set_link(hp41_bytes& code, size_t at, size_t distance) {
     code[at + 1] = static_cast<uint8_t>(registers);
 }
 
+bool is_hp41_memory(hp41_code code) {
+    constexpr size_t end_size = 3;
+    if (code.size() < end_size) return false;
+    for (size_t at = code.size() - end_size; is_hp41_global(code[at]);) {
+        const size_t distance = hp41_link(code, at);
+        if (distance == 0) return true;
+        if (distance > at) return false;
+        at -= distance;
+    }
+    return false;
+}
+
 void hp41_forget_distances(hp41_bytes& code, size_t start, size_t end) {
     for (size_t at = start; at < end;) {
         const size_t size = instruction_bytes(code, at);

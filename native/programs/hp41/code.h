@@ -26,6 +26,9 @@ constexpr size_t hp41_longest_link = 3583;
 size_t hp41_link(hp41_code, size_t at);
 void hp41_set_link(hp41_bytes&, size_t at, size_t distance);
 
+// The links lead from the .END. up to the first END or label.
+bool is_hp41_memory(hp41_code);
+
 // GTO and XEQ look for their labels again.
 void hp41_forget_distances(hp41_bytes&, size_t start, size_t end);
 

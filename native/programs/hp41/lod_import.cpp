@@ -117,7 +117,7 @@ public:
         if (!std::ranges::all_of(lines, [&](const lod_line& line) { return apply(line); }))
             return false;
         if (!finish()) return false;
-        return load_programs() && keep_files();
+        return find_programs() && load_programs() && keep_files();
     }
 
 private:
@@ -384,6 +384,14 @@ private:
         if (!placed) return refuse("The HEPAX module of the configuration is missing.");
         sim_rambox_reconfigure(sim);
         return true;
+    }
+
+    // A file that was cut off has the pointers of its memory, and not all that they lead to.
+    bool find_programs() {
+        const auto ram = has_ram ? read_ram(sim) : std::nullopt;
+        const bool unused = !ram || (*ram)[13] == 0;
+        return unused || (valid_layout(*ram) && is_hp41_memory(ram->programs())) ||
+               refuse("The program memory of the configuration is damaged, or not all there.");
     }
 
     bool load_programs() {
