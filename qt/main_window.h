@@ -245,6 +245,7 @@ private:
     void buildDisplayFontMenu(QMenu* menu);
     void setHp41Font(int index);
 
+    bool fillsScreen() const;
     QSize frameSize() const;
     ZoomGeometry zoomGeometry() const;
     void resizeWindow(QSize size);
@@ -279,6 +280,7 @@ private:
         QSize before, size;
         QDeadlineTimer until;
     } askedFor;
+    bool fitsWhenRestored = false;  // what it shows has changed while it filled the screen
     bool shapeWanted = false, boxedFace = false, rotatedLetterbox = false;
     QHash<QString, QIcon> icons;  // by model
     QList<QAction*> viewEntries;  // need a calculator

@@ -69,15 +69,11 @@ void MainWindow::rotate() {
     }
     qdq_show_orientation(app, other);
     face->syncDesign();
-    if (isMaximized() || isFullScreen()) {
-        // The window keeps its size, which would turn the face back.
-        rotatedLetterbox = true;
-        updateBoxing();
-        face->refresh();
-    } else {
-        fitWindowToDesign({design->width, design->height}, scale);
-        face->refresh();
-    }
+    // A window that keeps its size would turn the face back.
+    rotatedLetterbox = fillsScreen();
+    updateBoxing();
+    fitWindowToDesign({design->width, design->height}, scale);
+    face->refresh();
 }
 
 void MainWindow::toggleLock() {
@@ -99,8 +95,7 @@ void MainWindow::toggleCompact() {
     qdq_set_compact(app, !qdq_compact(app));
     setting::compact.of(modelId()).set(qdq_compact(app));
     face->syncDesign();
-    if (face->design() != before && !isMaximized() && !isFullScreen())
-        fitWindowToDesign(face->design(), scale);
+    if (face->design() != before) fitWindowToDesign(face->design(), scale);
     face->refresh();
     refreshModelMenus();
 }

@@ -13,7 +13,7 @@ void MainWindow::applyOptions() {
     const bool framed = option(qdq_title_bar), menus = option(qdq_menu_bar);
     const QSize shown = face->size();
     menuBar()->setVisible(menus);
-    if (isVisible() && !isMaximized() && !isFullScreen()) {
+    if (isVisible() && !fillsScreen()) {
         // The face keeps its size: the window grows or shrinks by the menu bar.
         layout()->activate();
         snapping = true;

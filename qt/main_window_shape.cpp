@@ -67,10 +67,8 @@ void MainWindow::applyShape(const QRegion& outline) {
 }
 
 void MainWindow::windowStateChanged() {
-    if (rotatedLetterbox && !isMaximized() && !isFullScreen()) {
-        rotatedLetterbox = false;
-        settleTimer.start(settleTime);
-    }
+    // The size from before, which the window gets back now, may not suit what it shows.
+    if (fitsWhenRestored && !fillsScreen()) settleTimer.start(settleTime);
     updateBoxing();
 }
 

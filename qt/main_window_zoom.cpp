@@ -61,8 +61,8 @@ void MainWindow::zoomTo(double zoom) {
     if (!face->app()) return;
     face->setZoom(zoom);
     setting::zoom.of(modelId()).set(zoom);
-    if (isMaximized() || isFullScreen()) showNormal();
     fitWindowToFace();
+    if (fillsScreen()) showNormal();
 }
 
 void MainWindow::zoomBy(int direction) {
@@ -119,8 +119,11 @@ void MainWindow::keepWithin(const QRect& room, QSize size) {
     if (place != pos()) move(place);
 }
 
+bool MainWindow::fillsScreen() const { return isMaximized() || isFullScreen(); }
+
 void MainWindow::fitWindowToFace() {
-    if (!isMaximized() && !isFullScreen()) {
+    fitsWhenRestored = fillsScreen();
+    if (!fitsWhenRestored) {
         layout()->activate();
         resizeWindow(layout()->totalSizeHint());
     }
@@ -128,7 +131,8 @@ void MainWindow::fitWindowToFace() {
 }
 
 void MainWindow::fitWindowToDesign(QSize design, double scale) {
-    if (isMaximized() || isFullScreen()) showNormal();
+    fitsWhenRestored = fillsScreen();
+    if (fitsWhenRestored) return;
     QSizeF wanted(std::max<int>(smallestSide, std::lround(design.width() * scale)),
                   std::max<int>(smallestSide, std::lround(design.height() * scale)));
     const ZoomGeometry geometry = zoomGeometry();
@@ -150,7 +154,7 @@ void MainWindow::resizeEvent(QResizeEvent* event) {
                 event->oldSize().width(), event->oldSize().height(), width(), height(),
                 qPrintable(QGuiApplication::platformName()), snapping ? "(set by the snap) " : "",
                 debug > 1 ? "(snap off)" : "");
-    if (debug > 1 || snapping || !face->app() || isMaximized() || isFullScreen()) return;
+    if (debug > 1 || snapping || !face->app() || fillsScreen()) return;
     if (!referenceSize.isValid())
         referenceSize = event->oldSize().isValid() ? event->oldSize() : event->size();
     if (windowManagerKeepsAspect())
@@ -171,11 +175,16 @@ void MainWindow::tellAspect() { setWindowAspect(*this, size() - face->size(), pr
 
 void MainWindow::settleSize() {
     if (mouseButtonHeld(*this)) return settleTimer.start(settleTime);
+    if (fitsWhenRestored && !fillsScreen()) {
+        fitWindowToFace();
+        rotatedLetterbox = false;
+        updateBoxing();
+    }
     snapToProportions();
     tellAspect();
     const bool resized = size() != std::exchange(referenceSize, size());
     rememberShownOrientation();
-    if (!face->app() || isMaximized() || isFullScreen()) return;
+    if (!face->app() || fillsScreen()) return;
     // The edge that follows the one that was dragged can end up below the screen.
     if (resized && !proportions().isEmpty() && screen())
         keepWithin(screen()->availableVirtualGeometry(), frameGeometry().size());
@@ -189,7 +198,7 @@ void MainWindow::settleSize() {
 }
 
 void MainWindow::snapToProportions() {
-    if (snapping || isMaximized() || isFullScreen()) return;
+    if (snapping || fillsScreen()) return;
     const QSize design = proportions();
     if (design.isEmpty()) {
         referenceSize = size();
@@ -241,7 +250,7 @@ void MainWindow::toggleProportions() {
 
 void MainWindow::updateBoxing() {
     const bool adaptive = qdq_adaptive(face->app());
-    const bool free = !boxedFace && !isMaximized() && !isFullScreen();
+    const bool free = !boxedFace && !fillsScreen();
     face->setLetterbox(
         face->app() &&
         (rotatedLetterbox || (!free && qdq_keep_proportions(adaptive, keepProportions(), false))));

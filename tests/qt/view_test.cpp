@@ -86,6 +86,22 @@ TEST_F(View, TurnsTheCalculatorAndShowsItSoTheNextTime) {
     EXPECT_EQ(face->design(), QSize(300, 200));
 }
 
+TEST_F(View, FitsTheWindowThatFillsTheScreenNoMore) {
+    window->zoomTo(0.5);
+    window->showMaximized();
+    settle();
+    choose("Rotate Orientation");
+    window->showNormal();
+    settle();
+    EXPECT_EQ(face->size(), QSize(200, 300));
+    EXPECT_EQ(face->design(), QSize(200, 300));
+
+    window->showMaximized();
+    window->zoomTo(0.75);
+    settle();
+    EXPECT_EQ(face->size(), QSize(300, 450));
+}
+
 TEST_F(View, GoesCompactWithKeysOfTheSameSize) {
     window->zoomTo(0.5);
     choose("Compact Mode");
