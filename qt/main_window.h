@@ -211,6 +211,7 @@ private:
     // --- Settings ---
     static bool option(qdq_option option) { return setting::option(option).get(); }
     void applyOptions();
+    static void keepOnTop(QWidget& own);  // a tool, or the back label
     void applyCoreSettings();
     void applyPaper();  // how the open calculator draws it
     void showSettings();

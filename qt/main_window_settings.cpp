@@ -1,11 +1,14 @@
 // The user's choices: keeping them, and having window and calculator follow them.
 #include <QLayout>
 #include <QMenuBar>
+#include <QWindow>
 
+#include "back_label_window.h"
 #include "face_widget.h"
 #include "main_window.h"
 #include "paper_font.h"
 #include "settings_dialog.h"
+#include "tools/tool_window.h"
 
 namespace qdq {
 
@@ -28,12 +31,22 @@ void MainWindow::applyOptions() {
     Qt::WindowFlags flags = windowFlags();
     flags.setFlag(Qt::WindowStaysOnTopHint, option(qdq_always_on_top));
     flags.setFlag(Qt::FramelessWindowHint, !framed);
+    for (const auto& [make, window] : toolWindows) keepOnTop(*window);
+    if (backLabel) keepOnTop(*backLabel);
     if (flags != windowFlags()) {
         const bool visible = isVisible();
         setWindowFlags(flags);  // hides the window
         if (visible) show();
     }
     refreshShape();
+}
+
+// A calculator that is always on top would lie over its other windows. They need not be hidden for
+// this.
+void MainWindow::keepOnTop(QWidget& own) {
+    const bool on = option(qdq_always_on_top);
+    own.overrideWindowFlags(own.windowFlags().setFlag(Qt::WindowStaysOnTopHint, on));
+    if (QWindow* shown = own.windowHandle()) shown->setFlag(Qt::WindowStaysOnTopHint, on);
 }
 
 void MainWindow::applyCoreSettings() {

@@ -47,6 +47,7 @@ void MainWindow::startInDebugger() {
 ToolWindow& MainWindow::openTool(MakeWindow make) {
     ToolWindow*& window = toolWindows[make];
     if (!window) window = make(*this);
+    keepOnTop(*window);
     window->bringForward();
     return *window;
 }

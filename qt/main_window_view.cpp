@@ -156,6 +156,7 @@ void MainWindow::showBackLabel() {
         connect(backLabel, &BackLabelWindow::shownChanged, this,
                 [this](bool shown) { backLabelEntry->setChecked(shown); });
     }
+    keepOnTop(*backLabel);
     backLabel->isVisible() ? void(backLabel->close()) : backLabel->open();
 }
 

@@ -23,10 +23,6 @@ ToolWindow::~ToolWindow() {
 }
 
 void ToolWindow::bringForward() {
-    // A calculator that is always on top would lie over it.
-    const bool onTop = setting::option(qdq_always_on_top).get();
-    if (windowFlags().testFlag(Qt::WindowStaysOnTopHint) != onTop)
-        setWindowFlag(Qt::WindowStaysOnTopHint, onTop);  // hides it
     if (isVisible())
         refresh();
     else if (!restoreGeometry(setting::toolPlace.of(place).get()))

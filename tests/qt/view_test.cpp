@@ -4,6 +4,7 @@
 #include <QMenu>
 #include <QMessageBox>
 #include <QTest>
+#include <QWindow>
 
 #include "back_label_window.h"
 #include "core/app.h"
@@ -12,6 +13,8 @@
 #include "main_window.h"
 #include "overlay_menu.h"
 #include "settings.h"
+#include "settings_dialog.h"
+#include "tools/tool_window.h"
 
 namespace {
 
@@ -109,6 +112,20 @@ TEST_F(View, GoesCompactWithKeysOfTheSameSize) {
     EXPECT_TRUE(entry("Compact Mode")->isChecked());
     choose("Compact Mode");
     EXPECT_EQ(face->size(), QSize(300, 200));
+}
+
+TEST_F(View, KeepsToolsAboveACalculatorThatIsAlwaysOnTop) {
+    choose("Stack and Registers...");
+    auto* tool = window->findChild<qdq::ToolWindow*>();
+    ASSERT_TRUE(tool);
+    for (const bool onTop : {true, false}) {
+        qdq::setting::option(qdq_always_on_top).set(onTop);
+        choose("Settings...");
+        window->findChild<qdq::SettingsDialog*>()->accept();
+        settle();
+        EXPECT_TRUE(tool->isVisible());
+        EXPECT_EQ(tool->windowHandle()->flags().testFlag(Qt::WindowStaysOnTopHint), onTop);
+    }
 }
 
 TEST_F(View, KeepsProportionsWhileAnEdgeIsDragged) {
