@@ -137,7 +137,7 @@ void InstanceServer::serve(QLocalSocket& connection) {
 QByteArray InstanceServer::answer(const QString& request) {
     const QStringList fields = request.split('\t');
     const QString& command = fields[0];
-    const QString argument = fields.value(1);
+    const QString argument = fields.value(1), token = fields.value(2);
     const bool shown = command == "MODEL" && !argument.isEmpty() &&
                        argument.compare(served.modelId(), Qt::CaseInsensitive) == 0;
     if (command == "MODEL" && !shown) return "NO";
@@ -145,8 +145,8 @@ QByteArray InstanceServer::answer(const QString& request) {
     if (!shown && command != "OPEN" && command != "RAISE") return "NO";
 
     const QString path = command == "OPEN" ? argument : QString();
-    QTimer::singleShot(0, &served, [&window = served, path] {
-        window.bringForward();
+    QTimer::singleShot(0, &served, [&window = served, path, token] {
+        window.bringForward(token);
         if (!path.isEmpty()) openWhenFree(window, path);
     });
     return shown ? "YES" : "OK";
@@ -162,13 +162,15 @@ bool otherWindowsAreOpen() {
 }
 
 bool handOverLaunch(bool single, bool perModel, const QString& path, const QString& model) {
+    const QString token = '\t' + qEnvironmentVariable("XDG_ACTIVATION_TOKEN");
     if (single) {
         if (!canBeSent(path)) return false;
         const QString socket = ask(others(), "PING", "OK");
-        const QString request = path.isEmpty() ? "RAISE" : "OPEN\t" + path;
+        const QString request = (path.isEmpty() ? "RAISE\t" : "OPEN\t" + path) + token;
         return !socket.isEmpty() && !ask({socket}, request, "OK").isEmpty();
     }
-    return perModel && !model.isEmpty() && !ask(others(), "MODEL\t" + model, "YES").isEmpty();
+    return perModel && !model.isEmpty() &&
+           !ask(others(), "MODEL\t" + model + token, "YES").isEmpty();
 }
 
 }  // namespace qdq

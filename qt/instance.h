@@ -9,7 +9,8 @@ namespace qdq {
 class MainWindow;
 
 // One request a line, its fields separated by tabs, and one line as the answer:
-// PING, RAISE and OPEN <path> are answered OK, MODEL <model> is answered YES or NO.
+// PING, RAISE and OPEN <path> are answered OK, MODEL <model> is answered YES or NO. A third field
+// is the token with which a Wayland compositor lets the window come forward.
 class InstanceServer : public QObject {
 public:
     explicit InstanceServer(MainWindow& window) : served(window) {}

@@ -106,11 +106,14 @@ QString MainWindow::modelId() const {
 
 void MainWindow::restorePlace() { restoreGeometry(setting::windowPlace.get()); }
 
-void MainWindow::bringForward() {
+void MainWindow::bringForward(const QString& token) {
     if (isMinimized()) showNormal();
     show();
     raise();
+    // Qt takes the token from there. Programs that are started later have no part in it.
+    if (!token.isEmpty()) qputenv("XDG_ACTIVATION_TOKEN", token.toUtf8());
     if (!activateForUser(*this)) activateWindow();
+    qunsetenv("XDG_ACTIVATION_TOKEN");
 }
 
 void MainWindow::setSoundEnabled(bool on) {

@@ -43,7 +43,8 @@ public:
     // --- Frame (main_window.cpp) ---
     QString modelId() const;  // empty without a calculator
     void restorePlace();      // where the last one was closed
-    void bringForward();
+    // `token` is what a Wayland compositor gave to the program that the user started.
+    void bringForward(const QString& token = {});
     void setSoundEnabled(bool on);
     // Says why something could not be done. Waits for the window when it is not on screen yet.
     void error(const QString& title, const QString& text) override;
