@@ -1,5 +1,7 @@
 #include "catalogue.h"
 
+#include <QStandardPaths>
+
 #include "bridge/qdq.h"
 #include "settings.h"
 
@@ -17,6 +19,11 @@ QString chosenSkin(const QString& skin) {
     const QString variant = setting::variant.of(name).get();
     const auto chosen = qdq_variant_path(name.toStdString(), variant.toStdString());
     return chosen ? QString::fromStdString(*chosen) : skin;
+}
+
+std::string ownPacks() {
+    return QStandardPaths::writableLocation(QStandardPaths::AppDataLocation).toStdString() +
+           "/faceplate-pacs";
 }
 
 }  // namespace qdq

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QString>
+#include <string>
 
 namespace qdq {
 
@@ -9,5 +10,6 @@ namespace qdq {
 QString catalogueName(const QString& skin);
 // What the user wants to see of a calculator that was asked for by its name or its entry.
 QString chosenSkin(const QString& skin);
+std::string ownPacks();  // the user's folder of faceplate packs
 
 }  // namespace qdq

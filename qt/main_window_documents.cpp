@@ -99,7 +99,7 @@ unsigned MainWindow::scanCatalog() {
     addPacks(beside.path());
     for (const QString& folder : beside.entryList(QDir::Dirs | QDir::NoDotAndDotDot))
         addPacks(beside.filePath(folder));
-    addPacks(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation));
+    qdq_catalog_pacs(ownPacks());
     return qdq_catalog_count();
 }
 

@@ -11,6 +11,7 @@
 #include <QUrl>
 #include <algorithm>
 
+#include "catalogue.h"
 #include "face_widget.h"
 #include "main_window.h"
 
@@ -74,7 +75,7 @@ void MainWindow::showKeyboardHelp() {
 
 void MainWindow::showAbout() {
     std::string text = qdq_about_text();
-    if (debugPacs) text += qdq_debug_pacs(calculatorsFolder.toStdString());
+    if (debugPacs) text += qdq_debug_pacs(calculatorsFolder.toStdString(), ownPacks());
     auto* box = new QMessageBox(QMessageBox::NoIcon, tr("About Quenderil+"),
                                 QString::fromStdString(text), QMessageBox::Ok, this);
     box->setTextFormat(Qt::PlainText);

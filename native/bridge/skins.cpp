@@ -8,7 +8,9 @@
 #include "core/settings.h"
 #include "core/skins.h"
 
-std::string qdq_debug_pacs(const std::string& folder) { return catalog_pack_report(folder); }
+std::string qdq_debug_pacs(const std::string& folder, const std::string& own) {
+    return catalog_pack_report(folder, own);
+}
 
 std::vector<qdq_skin_choice> qdq_skin_choices(const qdq_app* app, const std::string& current,
                                               bool all) {

@@ -10,8 +10,9 @@ struct qdq_app;
 
 // Adds the packs in a folder, which may not exist, to the catalogue.
 void qdq_catalog_pacs(const std::string& folder);
-// For the About text: which packs were found, and where.
-std::string qdq_debug_pacs(const std::string& calculators_folder);
+// For the About text: which packs were found, and where. `own_packs` is the user's own folder.
+std::string qdq_debug_pacs(const std::string& calculators_folder,
+                           const std::string& own_packs = {});
 
 struct qdq_skin_choice {
     std::string label, path;

@@ -121,7 +121,8 @@ void catalog_add_packs(std::vector<CatalogEntry>& entries, const std::string& fo
     catalog_sort(entries);
 }
 
-std::string catalog_pack_report(const std::string& calculators_folder) {
+std::string catalog_pack_report(const std::string& calculators_folder,
+                                const std::string& own_folder) {
     if (calculators_folder.empty()) return {};
     std::string report = "\n\nFaceplate pacs searched beside faceplates in " + calculators_folder +
                          "\n(faceplate-pacs and */faceplate-pacs).";
@@ -130,5 +131,6 @@ std::string catalog_pack_report(const std::string& calculators_folder) {
     report_packs(place + "/faceplate-pacs", report);
     for (const std::string& folder : folders_in(place))
         report_packs(folder + "/faceplate-pacs", report);
+    report_packs(own_folder, report);
     return report;
 }

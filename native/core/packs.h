@@ -10,5 +10,6 @@ struct CatalogEntry;
 void catalog_add_packs(std::vector<CatalogEntry>& entries, const std::string& folder);
 
 // For people who wonder why a pack does not show up: where packs are looked for, and each one found
-// there with what became of it.
-std::string catalog_pack_report(const std::string& calculators_folder);
+// there with what became of it. The user's own folder has packs, too.
+std::string catalog_pack_report(const std::string& calculators_folder,
+                                const std::string& own_folder);

@@ -88,6 +88,10 @@ TEST_F(Skins, SaysWhatBecameOfEachPack) {
     for (const char* part : {"Faceplate pacs searched beside faceplates in ",
                              "photos: Photos, 4 skins", "broken: Each of its skins needs"})
         EXPECT_NE(report.find(part), std::string::npos) << report;
+    EXPECT_NE(
+        qdq_debug_pacs("/nowhere/calculators", mini.root + "faceplate-pacs").find("photos: Photos"),
+        std::string::npos)
+        << "the user's own";
     EXPECT_EQ(qdq_debug_pacs(""), "");
 }
 
