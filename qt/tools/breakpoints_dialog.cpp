@@ -8,14 +8,11 @@
 #include <QPushButton>
 
 #include "tools/mono_font.h"
-#include "tools/tool_host.h"
 
 namespace qdq {
 
-BreakpointsDialog::BreakpointsDialog(QWidget* parent, ToolHost& owner)
-    : QDialog(parent), host(owner) {
-    setWindowTitle(tr("Breakpoints"));
-    resize(480, 415);
+BreakpointsDialog::BreakpointsDialog(ToolHost& owner)
+    : ToolWindow(owner, tr("Breakpoints"), {480, 415}) {
     address = new QLineEdit("0000");
     auto* set = new QPushButton(tr("Set"));
     auto* clear = new QPushButton(tr("Clear address"));
@@ -55,16 +52,16 @@ BreakpointsDialog::BreakpointsDialog(QWidget* parent, ToolHost& owner)
 
     const auto typed = [this](bool (*change)(qdq_app*, const std::string&)) {
         return [this, change] {
-            note->setText(change(host.app(), address->text().toStdString())
+            note->setText(change(app(), address->text().toStdString())
                               ? tr("Breakpoint list updated.")
                               : tr("Invalid address/name, or breakpoint list is full."));
-            finish();
+            host.calculatorChanged();
         };
     };
     const auto selected = [this](void (*change)(qdq_app*, const qdq_breakpoint&)) {
         return [this, change] {
-            if (const int row = list->currentRow(); row >= 0) change(host.app(), rows[size_t(row)]);
-            finish();
+            if (const int row = list->currentRow(); row >= 0) change(app(), rows[size_t(row)]);
+            host.calculatorChanged();
         };
     };
     connect(set, &QPushButton::clicked, this, typed(qdq_bp_set));
@@ -72,14 +69,15 @@ BreakpointsDialog::BreakpointsDialog(QWidget* parent, ToolHost& owner)
     connect(toggle, &QPushButton::clicked, this, selected(qdq_bp_toggle));
     connect(remove, &QPushButton::clicked, this, selected(qdq_bp_remove));
     connect(enabled, &QCheckBox::clicked, this, [this](bool on) {
-        qdq_debug_action(host.app(), qdq_debug_command::all_breakpoints, 0, on);
-        finish();
+        qdq_debug_action(app(), qdq_debug_command::all_breakpoints, 0, on);
+        host.calculatorChanged();
     });
+    refreshEvery(250);
 }
 
 void BreakpointsDialog::refresh() {
-    enabled->setChecked(qdq_bp_enabled(host.app()));
-    auto now = qdq_breakpoints(host.app());
+    enabled->setChecked(qdq_bp_enabled(app()));
+    auto now = qdq_breakpoints(app());
     if (now == rows) return;
     const int row = list->currentRow();
     const auto selected = row < 0 ? qdq_breakpoint() : rows[size_t(row)];
@@ -91,11 +89,6 @@ void BreakpointsDialog::refresh() {
         if (row >= 0 && one.bank == selected.bank && one.address == selected.address)
             list->setCurrentRow(list->count() - 1);
     }
-}
-
-void BreakpointsDialog::finish() {
-    refresh();
-    emit changed();
 }
 
 }  // namespace qdq

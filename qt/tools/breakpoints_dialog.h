@@ -1,9 +1,8 @@
 // The list of a processor's breakpoints.
 #pragma once
 
-#include <QDialog>
-
 #include "bridge/debugger.h"
+#include "tools/tool_window.h"
 
 class QCheckBox;
 class QLabel;
@@ -12,22 +11,14 @@ class QListWidget;
 
 namespace qdq {
 
-class ToolHost;
-
-class BreakpointsDialog : public QDialog {
+class BreakpointsDialog : public ToolWindow {
     Q_OBJECT
 
 public:
-    BreakpointsDialog(QWidget* parent, ToolHost& host);
-    void refresh();
-
-signals:
-    void changed();
+    explicit BreakpointsDialog(ToolHost& host);
+    void refresh() override;
 
 private:
-    void finish();  // a change of the list
-
-    ToolHost& host;
     std::vector<qdq_breakpoint> rows;
     QLineEdit* address;
     QListWidget* list;

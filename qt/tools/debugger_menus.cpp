@@ -45,13 +45,7 @@ QMenuBar* DebuggerWindow::buildMenus() {
     QMenu* stops = bar->addMenu(tr("&Breakpoints"));
     stops->addAction(tr("Toggle at cursor\tF2"), this,
                      [this] { command(qdq_debug_command::breakpoint); });
-    stops->addAction(tr("Manage breakpoints..."), this, [this] {
-        auto& dialog = only<BreakpointsDialog>(this, host);
-        connect(&dialog, &BreakpointsDialog::changed, this, &DebuggerWindow::refresh,
-                Qt::UniqueConnection);
-        dialog.refresh();
-        toFront(dialog);
-    });
+    stops->addAction(tr("Manage breakpoints..."), this, [this] { host.open<BreakpointsDialog>(); });
     QMenu* events = stops->addMenu(tr("Stop on"));
     connect(stops, &QMenu::aboutToShow, this, [this, events] { fillEvents(events); });
 

@@ -9,7 +9,6 @@
 #include <QSplitter>
 #include <QTabWidget>
 
-#include "tools/breakpoints_dialog.h"
 #include "tools/memory_pane.h"
 #include "tools/register_pane.h"
 #include "tools/text_pane.h"
@@ -81,7 +80,6 @@ DebuggerWindow::DebuggerWindow(ToolHost& owner)
 }
 
 void DebuggerWindow::refresh() {
-    if (auto* list = findChild<BreakpointsDialog*>()) list->refresh();
     const auto now = qdq_debug_state(app(), cursor.has_value());
     breakpoints->setEnabled(now.has_value());
     if (!now) {

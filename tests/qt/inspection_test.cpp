@@ -4,13 +4,17 @@
 #include <QAbstractButton>
 #include <QAction>
 #include <QComboBox>
+#include <QInputDialog>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMessageBox>
 #include <QTest>
+#include <QTimer>
 #include <QTreeWidget>
 
 #include "../engine/minimal_definition.h"
+#include "bridge/debugger.h"
 #include "bridge/memory.h"
 #include "bridge/rooms.h"
 #include "core/app.h"
@@ -19,6 +23,7 @@
 #include "inspection/own_hp41.h"
 #include "main_window.h"
 #include "settings.h"
+#include "tools/breakpoints_dialog.h"
 #include "tools/code_list.h"
 #include "tools/debugger_window.h"
 #include "tools/modules_window.h"
@@ -84,6 +89,7 @@ TEST_F(Inspection, StopsAtABreakpointStepsAndChangesARegister) {
     QTest::keyClick(&debugger, Qt::Key_F11);
     EXPECT_TRUE(says(debugger, "Stopped"));
     EXPECT_TRUE(window->action("Pause")->isChecked());
+    EXPECT_TRUE(window->windowTitle().contains("(paused)"));
     code->setCurrentItem(code->topLevelItem(17));  // past two long instructions: 0012
     ASSERT_EQ(code->currentItem()->text(1), "1#0012");
     QTest::keyClick(&debugger, Qt::Key_F2);
@@ -109,6 +115,24 @@ TEST_F(Inspection, StopsAtABreakpointStepsAndChangesARegister) {
     uint64_t x = 0;
     qdq_mem_read_register(face->app(), register_x, x);
     EXPECT_EQ(x, 0x42u) << "the calculator has counted on";
+}
+
+TEST_F(Inspection, RemovesTheBreakpointThatIsChosen) {
+    auto& debugger = open<qdq::DebuggerWindow>("Internal Debugger...");
+    for (auto* entry : debugger.findChildren<QAction*>())
+        if (entry->text() == "Manage breakpoints...") entry->trigger();
+    for (const char* address : {"0010", "0012", "0015"}) qdq_bp_set(face->app(), address);
+    auto& breakpoints = *window->findChild<qdq::BreakpointsDialog*>();
+    breakpoints.refresh();
+    auto* list = breakpoints.findChild<QListWidget*>();
+    ASSERT_EQ(list->count(), 3);
+    list->setCurrentRow(1);
+    qdq_bp_clear(face->app(), "0010");  // elsewhere
+    button(breakpoints, "Remove selected")->click();
+    ASSERT_EQ(list->count(), 1);
+    EXPECT_EQ(qdq_breakpoints(face->app()).front().address, 0x15);
+    ASSERT_TRUE(window->openDocument(QString::fromStdString(calculator.skin())));
+    EXPECT_EQ(list->count(), 0) << "another calculator has none";
 }
 
 TEST_F(Inspection, SaysThatAPausedCalculatorShowsNoProgram) {
@@ -164,7 +188,21 @@ TEST_F(Inspection, ShowsMemoryAsATreeThatStaysAsItWasFolded) {
     ram.refresh();
     status = tree->topLevelItem(tree->topLevelItemCount() - 1);
     EXPECT_FALSE(status->isExpanded());
-    EXPECT_EQ(status->child(12)->text(2), "X");
+    auto* x = status->child(12);
+    EXPECT_EQ(x->text(2), "X");
+
+    pressKey(30);
+    QString offered;
+    QTimer::singleShot(0, [&] {
+        auto* box = ram.findChild<QInputDialog*>();
+        offered = box->textValue();
+        pressKey(30);  // it calculates on
+        box->accept();
+    });
+    emit tree->itemDoubleClicked(x, 1);
+    EXPECT_EQ(offered, "00 00 00 00 00 00 01") << "as it is now";
+    ram.refresh();
+    EXPECT_EQ(x->text(1), "00 00 00 00 00 00 02") << "what nobody changed is not written";
 }
 
 }  // namespace
