@@ -57,6 +57,7 @@ QLayout* MemoryEditWindow::registerRow() {
     number->setRange(0, registers - 1);
     number->setDisplayIntegerBase(16);
     number->setPrefix("0x");
+    number->setFont(mono());  // it is as wide as 3FF, which would be narrower than 110
     auto* digits = new QLineEdit;
     digits->setPlaceholderText(tr("14 hexadecimal digits"));
     digits->setFont(mono());
