@@ -105,7 +105,7 @@ void ModulesWindow::fillChoices(Port& port) {
                               choice.in_port ? inPortEntry : path);
     }
     port.choices->addItem(tr("From file..."), fileEntry);
-    if (picked < 0 && before.startsWith('/')) picked = port.choices->findData(before);
+    if (picked < 0 && !before.startsWith('*')) picked = port.choices->findData(before);
     port.choices->setCurrentIndex(picked);
 }
 
