@@ -63,7 +63,9 @@ TEST_F(ModuleChanges, KeepWhatTheModuleDoesNotTakeAlong) {
     for (const int at : {0x0C0, 0x0E0, 0x100, 0x140}) m.ram(at, static_cast<uint64_t>(0x1000 + at));
     m.press(30);
     const plugin_module* ram = plugin_module_get_by_port(m.sim(), 3);
+    EXPECT_EQ(preview(remove, 3), "Nothing in memory is lost.");
     ASSERT_TRUE(sim_module_page_write(m.sim(), *ram, 0, 7, 0x155));
+    EXPECT_EQ(preview(remove, 3), "What was written into the RAM of RAM in port 3 is lost.");
     ASSERT_TRUE(sim_module_page_write_enable(m.sim(), *ram, 0, false));
     const auto display = m.app->machine.display;
 
