@@ -63,7 +63,7 @@ std::unique_ptr<Paste> qd_paste_begin(qdq_app& app, std::string_view text, std::
 
     auto paste = std::make_unique<Paste>();
     if (takes_text(app)) {
-        for (size_t at; (at = characters->find(U"\r\n")) != characters->npos;)
+        for (size_t at = 0; (at = characters->find(U"\r\n", at)) != characters->npos;)
             characters->erase(at, 1);
         for (const char32_t blank : {U'\t', U'\u00A0'})
             std::ranges::replace(*characters, blank, U' ');

@@ -59,6 +59,17 @@ struct Hp75Calculator : testing::Test {
         qd_key_release(*app, 1);
         run(0.05);
     }
+    void paste(const char* text) {
+        const auto paste = qd_paste_begin(*app, text, error);
+        ASSERT_TRUE(paste) << error;
+        PasteState state = PasteState::goes_on;
+        for (int n = 0; n < 200 && state == PasteState::goes_on; ++n) {
+            qd_tick(*app, 0.016);
+            state = qd_paste_tick(*paste, *app, 16.0 * n);
+        }
+        EXPECT_EQ(state, PasteState::done) << paste->reason;
+        run(0.5);
+    }
     std::string shown() {
         const std::string text = hp75_shown_text(*app);
         return text.substr(0, text.find_last_not_of(' ') + 1);
@@ -90,15 +101,7 @@ TEST_F(Hp75Calculator, TakesTheComputersKeys) {
 TEST_F(Hp75Calculator, TakesPastedText) {
     std::string why;
     EXPECT_FALSE(qd_paste_begin(*app, "10 DISP 'π'", why));
-    const auto paste = qd_paste_begin(*app, "10 PRINT 2+3", why);
-    ASSERT_TRUE(paste) << why;
-    PasteState state = PasteState::goes_on;
-    for (int n = 0; n < 200 && state == PasteState::goes_on; ++n) {
-        qd_tick(*app, 0.016);
-        state = qd_paste_tick(*paste, *app, 16.0 * n);
-    }
-    EXPECT_EQ(state, PasteState::done) << paste->reason;
-    run(0.5);
+    paste("10 PRINT 2+3");
     EXPECT_EQ(shown(), "10 PRINT 2+3");
 }
 
@@ -205,6 +208,12 @@ TEST_F(Hp75Calculator, LoadsFilesAsItsUserWould) {
     EXPECT_TRUE(report.text.starts_with("GAMES was not loaded. The HP-75 shows:")) << report.text;
     EXPECT_EQ(basic.files, (Lines{"OLDFILE", "GAMES"})) << "what it had is still there";
     EXPECT_FALSE(basic.m.devices.loader) << "the drive is gone again";
+}
+
+TEST_F(Hp75Calculator, TakesPastedLinesFromAnySystem) {
+    FakeBasic basic(*app, {});
+    paste("10\tBEEP\r\n20 END\n");
+    EXPECT_EQ(basic.commands, (std::vector<std::string>{"10 BEEP", "20 END"}));
 }
 
 // Lines would spoil another program if the listing's own has not begun.
