@@ -59,7 +59,9 @@ TEST_F(ProgramDebugger, StopsAtAStepAndGoesOn) {
     EXPECT_TRUE(sim().running);
     EXPECT_TRUE(now().running);
     EXPECT_FALSE(qd_program_debug_action(app, command::step, {})) << "it runs";
+    sim_advance(sim(), 6);
     ASSERT_TRUE(qd_program_debug_action(app, command::stop, {}));
+    EXPECT_EQ(now().elapsed, "1.680 ms (6 cycles)") << "of the machine";
 
     ASSERT_TRUE(qd_program_debug_action(app, command::breakpoint, {0, 21}));
     EXPECT_EQ(qd_program_debug_mark(app, {0, 21}), '-');
