@@ -23,7 +23,7 @@ constexpr Spelling glyphs[] = {
     {"⇆", "↔"}, {"⇋", "↔"}, {"⇌", "↔"}, {"⟷", "↔"}, {"≶", "↔"},
     {"–", "−"}, {"\u2012", "−"}, {"\u2010", "−"}, {"\u2011", "−"}, {"－", "−"},
     {"✕", "×"}, {"✖", "×"}, {"⨯", "×"}, {"∕", "÷"}, {"⁄", "÷"}, {"➗", "÷"},
-    {"\uFE0E", ""}, {"\uFE0F", ""},
+    {"\uFE0E", ""}, {"\uFE0F", ""}, {"’", "'"}, {"′", "'"}, {"][", " "},
 };
 
 constexpr Spelling spellings[] = {
@@ -78,7 +78,17 @@ constexpr Spelling further_aliases[] = {
     {"DEPR SOYD", "SOYD"}, {"DEPR DB", "DB"}, {"1'S COMP", "1'S"}, {"2'S COMP", "2'S"},
     {"UNSIGN", "UNSGN"}, {"DBL MULT", "DBL*"}, {"DBL DIV", "DBL/"},
     {"ENTER", "^"}, {"CLREG", "REG"}, {"CLSTK", "STK"}, {"CLSIGMA", "SIGMA"},
-    {"-X-", "PRTX"}, {"F-1", "F^-1"}, {"X", "*"},
+    {"-X-", "PRTX"}, {"F-1", "F^-1"}, {"X", "*"}, {"SIMPLE INTEREST", "INT"}, {"CL FIN", "FIN"},
+};
+
+// Keys that have the same legend twice, with the function that is meant without more words.
+constexpr struct {
+    std::string_view models, written, read;
+} keys_of_models[] = {
+    {"38e 38c", "f INT", "SIMPLE INTEREST"},
+    {"19c", "f REG", "CLREG"},
+    {"19c", "REG", "CLREG"},
+    {"19c", "f Σ", "CLSIGMA"},
 };
 
 constexpr std::string_view tests[] = {"X!=0", "X>0",  "X<0", "X>=0", "X<=0",
@@ -205,8 +215,9 @@ std::optional<std::string> qd_listing_ascii_name(std::string_view mnemonic) {
 }
 
 std::optional<std::string> qd_listing_name(std::string_view model, std::string_view mnemonic) {
-    const bool financial = model == "38e" || model == "38c";
-    if (financial && equal_ignoring_case(mnemonic, "f INT")) return "SIMPLE INTEREST";
+    for (const auto& key : keys_of_models)
+        if (has_word(key.models, model) && equal_ignoring_case(mnemonic, key.written))
+            return std::string(key.read);
     return qd_listing_ascii_name(mnemonic);
 }
 

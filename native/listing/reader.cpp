@@ -6,11 +6,13 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "base/words.h"
+#include "listing/catalogue.h"
 #include "listing/foreign_readers.h"
 #include "listing/limits.h"
 #include "listing/parser.h"
 #include "listing/profiles.h"
 #include "listing/row_matcher.h"
+#include "listing/step_numbers.h"
 #include "listing/text.h"
 #include "listing/writer.h"
 
@@ -45,30 +47,31 @@ constexpr struct {
 constexpr std::pair<std::string_view, std::string_view> rezirorev_operators[] = {
     {"STO x ", "STO * "}, {"RCL x ", "RCL * "}, {"STO : ", "STO / "}, {"RCL : ", "RCL / "}};
 
-bool is_rule(std::string_view line) { return line.find_first_not_of("-=_| \t") == line.npos; }
-
-// Most calculators show "001-42,21,11", and handbooks write it before the keys or behind them.
-std::string with_number_first(std::string_view row) {
-    for (const auto field : words(row, " \t")) {
-        const size_t digits = std::min(field.find_first_not_of("0123456789"), field.size());
-        const auto at = static_cast<size_t>(field.data() - row.data());
-        const bool shown = digits >= 2 && digits <= 4 && field.substr(digits).starts_with('-');
-        if (!shown) continue;
-        const auto keys = trim(row.substr(0, at)), codes = trim(row.substr(at + digits + 1));
-        return std::string(field.substr(0, digits + 1)) + " " + std::string(codes) +
-               (keys.empty() ? "" : "\t" + std::string(keys));
-    }
-    return std::string(row);
+// "-----", but not the key "-".
+bool is_rule(std::string_view line) {
+    return line.find_first_not_of("-=_|+*~ \t") == line.npos &&
+           std::adjacent_find(line.begin(), line.end(),
+                              [](char a, char b) { return a == b && !is_blank(a); }) != line.end();
 }
 
 bool is_column_titles(std::string_view line) {
     constexpr std::string_view titles =
-        "key line step keys code codes keycode display keycodes keystroke keystrokes instruction "
-        "entry comments";
+        "key line step steps keys code codes keycode display keycodes keystroke keystrokes "
+        "instruction instructions entry comment comments shown remarks function mnemonic number no "
+        "no. # program";
     const auto fields = words(line, " \t|");
     return fields.size() >= 2 && std::all_of(fields.begin(), fields.end(), [&](auto field) {
                return has_word(titles, lower_case(field));
            });
+}
+
+// What handbooks have their readers press before the first step and behind the last one.
+bool is_no_step(std::string_view line) {
+    constexpr std::string_view keys = "P/R PRGM CLPRGM CLEARPRGM CLEARPROGRAM";
+    std::string text;
+    for (const auto word : words(line, " \t[]"))
+        if (!has_word("f g h F G H 000- 00-", word)) text += upper_case(word);
+    return has_word(keys, text);
 }
 
 // "DEG", "FIX 2" or "F 0 0 1 0" after the steps.
@@ -104,9 +107,12 @@ std::string model_of_producer(std::string_view comment) {
 
 class Reader {
 public:
-    Reader(std::string_view text, std::string_view model, std::string& error)
+    // `taken_for` is the model of the listing, whatever it says itself; empty: what it says.
+    Reader(std::string_view text, std::string_view model, std::string& error,
+           std::string_view taken_for = "")
         : text_(text),
-          caller_(model),
+          caller_(taken_for.empty() ? model : taken_for),
+          taken_for_(taken_for),
           error_(error),
           commented_(qd_listing_has_model_header(text)) {}
 
@@ -134,7 +140,7 @@ private:
     bool fail_line(const char* reason) { return fail(format_text("Line %d: %s.", line_, reason)); }
 
     bool take(std::string_view line) {
-        if (!matcher_ && (is_rule(line) || is_column_titles(line))) return true;
+        if (is_rule(line) || is_column_titles(line) || is_no_step(line)) return true;
         if (!first_seen_) {
             first_seen_ = true;
             if (take_first(line)) return true;
@@ -159,8 +165,7 @@ private:
         } else {
             row.resize(inline_comment(row));
             std::replace(row.begin(), row.end(), '|', '\t');  // a table
-            // The other three have keycodes with a dash.
-            if (!has_word("55 95c 97", model())) row = with_number_first(row);
+            row = with_number_first(model(), row);
         }
         return take_row(std::move(row));
     }
@@ -237,7 +242,7 @@ private:
         if (begins(text, "model:")) {
             if (matcher_ || headed_ || value.empty() || value.size() > model_limit)
                 return fail_line("expected one model identifier before the program");
-            set_model(program, value);
+            set_model(program, taken_for_.empty() ? value : taken_for_);
             return headed_ = true;
         }
         if (begins(text, "title:")) {
@@ -317,13 +322,29 @@ private:
         if (!matcher_) {
             matcher_.emplace(program.model, rezirorev_);
             matcher_->slot = slot_;
-            matcher_->numbers_reliable = commented_ || nutem_ || producer_;
+            matcher_->numbers_reliable = nutem_ || producer_ || counts_up(row);
         }
         if (matcher_->empty())
             return fail_line(("no keyboard listing catalog for HP-" + program.model).c_str());
         row.resize(inline_comment(row));
         if (rezirorev_) read_rezirorev_spelling(row);
         return matcher_->step_row(program, trim(row), line_, error_);
+    }
+
+    // Whether the rows from this one on have step numbers, which look like keycodes.
+    bool counts_up(std::string_view row) const {
+        int rows = 0, counted = 0, before = 0;
+        const auto count = [&](std::string_view text) {
+            const int number =
+                take_step_number(program.model, with_number_first(program.model, text)).number;
+            ++rows;
+            if (number == before + 1 || number == 1) ++counted;
+            if (number >= 0) before = number;
+        };
+        count(row);
+        for (ListingLines lines(rest_); rows < program_step_limit && lines.next();)
+            if (!qd_listing_hash_comment(lines.line())) count(lines.line());
+        return counted * 2 > rows;
     }
 
     bool fits() {
@@ -362,7 +383,7 @@ private:
         return true;
     }
 
-    std::string_view text_, caller_, rest_;
+    std::string_view text_, caller_, taken_for_, rest_;
     std::string& error_;
     int line_ = 0;
     bool commented_ = false;
@@ -375,6 +396,31 @@ private:
     std::optional<RowMatcher> matcher_;  // since the first step
 };
 
+// The program, if every row of the text is a step of that model.
+std::optional<qd_program> read_whole_for(std::string_view text, std::string_view model) {
+    std::string error;
+    Reader reader(text, model, error, model);
+    if (!reader.read(false, nullptr) || !reader.program.warning.empty()) return std::nullopt;
+    return std::move(reader.program);
+}
+
+// "It reads as one of the HP-67 or HP-97." Variants of a model have its steps.
+std::string other_models(std::string_view text, std::string_view model) {
+    constexpr size_t telling = 4;
+    std::vector<std::string> found;
+    const std::vector<qd_program_step>* steps = &qd_progmem_mnemonic_catalog(model);
+    for (const auto& other : qd_program_list_models()) {
+        const auto* its_own = &qd_progmem_mnemonic_catalog(other);
+        if (its_own == steps) continue;
+        steps = its_own;
+        if (read_whole_for(text, other)) found.push_back(other);
+    }
+    if (found.empty() || found.size() > telling) return "";
+    const std::string first = found.front();
+    for (auto& name : found) name = "HP-" + upper_case(name);
+    return " The listing reads as one for the " + join(found, " or ") +
+           ". To say so, begin it with \"# model: " + first + "\".";
+}
 }  // namespace
 
 std::optional<qd_program> qd_program_parse(std::string_view text, std::string& error) {
@@ -409,6 +455,18 @@ std::optional<qd_program> qd_program_read_listing(std::string_view written, std:
     if (code == "PROG" || (code.starts_with("PROG") && is_blank(code[4])))
         return read_prog_listing(*text, model, draft, error);
     Reader reader(*text, model, error);
-    if (!reader.read(draft, errors)) return std::nullopt;
-    return std::move(reader.program);
+    const bool read = reader.read(draft, errors);
+    if (read && reader.program.warning.empty()) return std::move(reader.program);
+    const std::string model_read = reader.program.model;
+    // Most listings of these are for the one, and most of their owners have the other.
+    for (const auto& [one, other] : {std::pair{"67", "97"}, {"19c", "29c"}})
+        if (model_read == one || model_read == other)
+            if (auto sibling = read_whole_for(*text, model_read == one ? other : one)) {
+                if (errors) errors->clear();
+                error.clear();
+                return sibling;
+            }
+    if (read) return std::move(reader.program);
+    error += other_models(*text, model_read);
+    return std::nullopt;
 }

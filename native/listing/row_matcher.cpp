@@ -5,12 +5,14 @@
 #include <map>
 #include <mutex>
 
+#include "base/keyboards.h"
 #include "base/text.h"
 #include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/formats.h"
 #include "listing/limits.h"
 #include "listing/names.h"
+#include "listing/step_numbers.h"
 
 namespace {
 constexpr size_t field_limit = 64;
@@ -41,13 +43,14 @@ bool is_code(std::string_view field) {
            (rest.size() == 1 || (rest.size() == 2 && is_digit(rest[1])));
 }
 
-// The slot's letter and "-", if any, which the number loses.
-char take_slot(std::string_view& number) {
-    if (number.size() < 3 || number[1] != '-') return 0;
-    const char letter = static_cast<char>(number[0] & ~0x20);
-    if (letter < 'A' || letter > 'D') return 0;
-    number.remove_prefix(2);
-    return letter;
+// The keycode of the shift key that begins the mnemonic; 0: none does.
+int shift_key(std::string_view model, std::string_view mnemonic) {
+    const Keyboard* keyboard = keyboard_of(plain_model(model));
+    if (!keyboard || mnemonic.size() < 3 || mnemonic[1] != ' ') return 0;
+    for (const auto& key : keys_of(*keyboard))
+        if (has_word("f g h", key.name) && equal_ignoring_case(key.name, mnemonic.substr(0, 1)))
+            return key.code;
+    return 0;
 }
 }  // namespace
 
@@ -62,6 +65,7 @@ struct RowMatcher::Reading {
     int number = -1;
     bool several = false;  // instructions have this name
     bool tied = false;
+    bool second_step = false;  // stands in the same row
     std::string mnemonic;
     int instruction() const { return code >= 0 ? code : name; }
 };
@@ -117,10 +121,6 @@ std::vector<RowMatcher::Field> RowMatcher::fields_of(std::string_view row) const
             all_digits(text.substr(3))) {
             fields.push_back({text.substr(0, 2), wide});
             fields.push_back({text.substr(2), false});
-        } else if (text.size() == 4 && text[3] == 'u' && all_digits(text.substr(0, 3))) {
-            // As an HP-15C shows a step of its USER mode: "002u 44 11".
-            fields.push_back({text.substr(0, 3), wide});
-            fields.push_back({text.substr(3), true});
         } else {
             fields.push_back({text, wide});
         }
@@ -128,23 +128,34 @@ std::vector<RowMatcher::Field> RowMatcher::fields_of(std::string_view row) const
     return fields;
 }
 
-// A name is compared exactly first: LBL A is not LBL a.
-const std::vector<size_t>& RowMatcher::named(std::string_view mnemonic) const {
-    static const std::vector<size_t> none;
+// A name is compared exactly first: LBL A is not LBL a. Where the shift key is written, too, it
+// chooses between functions of one name: g INT and f INT.
+std::vector<size_t> RowMatcher::named(std::string_view mnemonic) const {
     const auto plain = qd_listing_name(model_, mnemonic);
-    if (!plain) return none;
+    if (!plain) return {};
     const auto& names = names_[shift_];
-    const auto find = [&](const std::string& name) -> const std::vector<size_t>& {
+    const int shift = shift_key(model_, mnemonic);
+    const auto find = [&](const std::string& name, bool shifted) {
+        std::vector<size_t> found;
         if (const auto exact = names.exact.find(name); exact != names.exact.end())
-            return exact->second;
-        const auto found = names.any_case.find(upper_case(name));
-        return found == names.any_case.end() ? none : found->second;
+            found = exact->second;
+        else if (const auto any = names.any_case.find(upper_case(name));
+                 any != names.any_case.end())
+            found = any->second;
+        if (shifted)
+            std::erase_if(found, [&](size_t place) {
+                return parse_integer(instructions_[place].codes[0], 10) != shift;
+            });
+        return found;
     };
-    const std::string name = without_zeros(*plain);
-    if (const auto& found = find(name); !found.empty()) return found;
-    for (const std::string& further : qd_listing_further_names(name))
-        if (const auto& found = find(further); !found.empty()) return found;
-    return none;
+    std::vector<std::string> spelled = qd_listing_further_names(without_zeros(*plain));
+    spelled.insert(spelled.begin(), without_zeros(*plain));
+    for (const bool shifted : {true, false}) {
+        if (shifted && !shift) continue;
+        for (const std::string& name : spelled)
+            if (auto found = find(name, shifted); !found.empty()) return found;
+    }
+    return {};
 }
 
 int RowMatcher::match_code(const Field* first, const Field* end) const {
@@ -197,9 +208,11 @@ void RowMatcher::consider(Reading& best, int code, const Field* first, const Fie
             reading.name = code;
         reading.several = found.size() > 1;
     }
-    const bool speaks = std::any_of(reading.mnemonic.begin(), reading.mnemonic.end(), [](char c) {
-        return std::isalpha(static_cast<unsigned char>(c)) || (c & 0x80);
-    });
+    // What begins with a keycode is no mnemonic, but a row of another model.
+    const bool speaks = !(first != end && is_code(first->text) && is_digit(first->text.back())) &&
+                        std::ranges::any_of(reading.mnemonic, [](char c) {
+                            return std::isalpha(static_cast<unsigned char>(c)) || (c & 0x80);
+                        });
     if (code >= 0 && reading.name == code)
         reading.score = base + both_agree;
     else if (code < 0 && reading.name >= 0)
@@ -220,21 +233,59 @@ void RowMatcher::consider(Reading& best, int code, const Field* first, const Fie
         best.tied = true;
 }
 
-void RowMatcher::read_pass(Reading& best, const std::vector<Field>& fields, size_t start, int base,
-                           int number, bool first_is_number) const {
-    const Field* first = fields.data() + start;
-    const Field* end = fields.data() + fields.size();
+void RowMatcher::read_fields(Reading& best, const Field* first, const Field* end, int base,
+                             int number, bool first_is_number) const {
     if (const int code = match_code(first, end); code >= 0)
         consider(best, code, end, end, base, number, false);
     consider(best, -1, first, end, base, number, false);
     for (const Field* split = first + 1; split < end; ++split) {
         const int weight = base + (split->wide ? 2 : 0);
-        // A step number is no keycode beside a word that nobody knows.
-        const bool allow_unknown = !(first_is_number && split == first + 1);
+        // A step number is no keycode beside a word that nobody knows, and a letter is none.
+        const bool allow_unknown =
+            !(split == first + 1 && (first_is_number || !is_digit(first->text.back())));
         if (const int code = match_code(first, split); code >= 0)
             consider(best, code, split, end, weight, number, allow_unknown);
         if (const int code = match_code(split, end); code >= 0)
             consider(best, code, first, split, weight, number, split->wide);
+    }
+}
+
+bool RowMatcher::is_step(const Field* first, const Field* end) const {
+    const std::string_view row(
+        first->text.data(),
+        static_cast<size_t>(end[-1].text.data() + end[-1].text.size() - first->text.data()));
+    const auto numbered = take_step_number(model_, row);
+    const auto fields = fields_of(numbered.rest);
+    Reading reading;
+    read_fields(reading, fields.data(), fields.data() + fields.size(), 0, -1, true);
+    return reading.score >= one_alone;
+}
+
+// Where the whole row says nothing, what stands apart at its end is a comment.
+void RowMatcher::read_pass(Reading& best, const std::vector<Field>& fields, int base, int number,
+                           bool first_is_number) const {
+    const Field* first = fields.data();
+    const Field* end = first + fields.size();
+    // "001 - LBL A": the dash belongs to the number.
+    const bool dash = number >= 0 && fields.size() > 1 && has_word("- – — −", first->text);
+    const auto read = [&](const Field* last, int worth) {
+        read_fields(best, first, last, worth, number, first_is_number);
+        if (dash && last > first + 1) read_fields(best, first + 1, last, worth, number);
+    };
+    read(end, base);
+    for (const Field* cut = end - 1; best.score < base + both_differ && cut > first; --cut) {
+        const bool apart =
+            cut->wide || std::string_view("([{\"/").find(cut->text[0]) != std::string_view::npos;
+        const bool speaks =
+            std::any_of(cut, end, [](const Field& field) { return !is_code(field.text); });
+        if (!apart || !speaks) continue;
+        Reading shorter;
+        std::swap(best, shorter);
+        read(cut, base);
+        if (best.name < 0)
+            std::swap(best, shorter);
+        else
+            best.second_step = is_step(cut, end);
     }
 }
 
@@ -248,9 +299,9 @@ bool RowMatcher::step_row(qd_program& program, std::string_view written, int lin
     std::string row(written);
     for (const std::string_view blank : {"\u00A0", "\u2009", "\u202F"})
         for (size_t at; (at = row.find(blank)) != row.npos;) row.replace(at, blank.size(), " ");
-    const auto fields = fields_of(row);
-    if (fields.empty()) return true;
-    if (fields.size() > field_limit) {
+    const auto whole = fields_of(row);
+    if (whole.empty()) return true;
+    if (whole.size() > field_limit) {
         error = format_text("Line %d: too many listing fields.", line);
         return false;
     }
@@ -262,25 +313,17 @@ bool RowMatcher::step_row(qd_program& program, std::string_view written, int lin
                                                               : 0;
     }
 
-    std::string_view number = fields[0].text;
-    const bool marked = number.ends_with('-') || number.ends_with('.') || number.ends_with(':');
-    if (marked) number.remove_suffix(1);
-    const char letter = take_slot(number);
-    const bool numbered = fields.size() >= 2 && number.size() <= 4 && all_digits(number) &&
-                          (!letter || model_ == "95c");
-    const char row_slot = numbered && letter ? letter : slot;
+    const auto numbered = take_step_number(model_, row);
+    const char row_slot = numbered.slot ? numbered.slot : slot;
     const int expected = count_of(row_slot) + 1;
-    const int found = numbered ? static_cast<int>(*parse_integer(number, 10)) : -1;
-
+    const bool sure = numbered.number >= 0 && (numbered.marked || numbers_reliable);
     Reading best;
-    if (numbered && (marked || letter || (found == expected && fields[1].wide))) {
-        read_pass(best, fields, 1, 16, found);
-    } else {
-        read_pass(best, fields, 0, 0, -1, found == expected);
-        if (numbered && numbers_reliable)
-            read_pass(best, fields, 1, found == expected ? 12 : 0, found);
-        else if (numbered && (found == expected || fields.size() > 2))
-            read_pass(best, fields, 1, found == expected ? 4 : -1, found);
+    if (sure) read_pass(best, fields_of(numbered.rest), 1, numbered.number);
+    if (!numbered.marked && (best.score < 0 || numbered.number != expected))
+        read_pass(best, whole, 0, -1, numbered.number == expected);
+    if (!sure && numbered.number >= 0 && best.score < 0) {
+        read_pass(best, fields_of(numbered.rest), 0, numbered.number);
+        if (best.name < 0) best = {};  // all of them are keycodes, of no step here
     }
     return decide(program, best, line, row_slot, error);
 }
@@ -297,6 +340,13 @@ bool RowMatcher::decide(qd_program& program, const Reading& best, int line, char
         error = format_text(
             "Line %d: ambiguous listing. Use a step number or mark the code and mnemonic columns "
             "with a tab.",
+            line);
+        return false;
+    }
+    if (best.second_step) {
+        error = format_text(
+            "Line %d holds more than one step. Write each in a line of its own, and \"#\" before "
+            "comments.",
             line);
         return false;
     }

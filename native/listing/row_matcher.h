@@ -22,7 +22,7 @@ public:
     // After a row with an error the next ones keep their numbers.
     void skip_step() { ++count_of(slot); }
 
-    bool numbers_reliable = false;  // a number in front is the step's
+    bool numbers_reliable = false;  // a number in front is the step's, as the rows count up
     char slot = 0;                  // of the HP-95C
     int unrecognized = 0;           // mnemonics, where the keycodes told the step
 
@@ -33,12 +33,15 @@ private:
 
     static const std::array<Names, 3>& names_of(std::string_view model, bool rezirorev);
     std::vector<Field> fields_of(std::string_view row) const;
-    const std::vector<size_t>& named(std::string_view mnemonic) const;
+    std::vector<size_t> named(std::string_view mnemonic) const;
     int match_code(const Field* first, const Field* end) const;
     void consider(Reading& best, int code, const Field* first, const Field* end, int base,
                   int number, bool allow_unknown) const;
-    void read_pass(Reading& best, const std::vector<Field>& fields, size_t start, int base,
-                   int number, bool first_is_number = false) const;
+    void read_fields(Reading& best, const Field* first, const Field* end, int base, int number,
+                     bool first_is_number = false) const;
+    void read_pass(Reading& best, const std::vector<Field>& fields, int base, int number,
+                   bool first_is_number = false) const;
+    bool is_step(const Field* first, const Field* end) const;
     bool decide(qd_program&, const Reading&, int line, char row_slot, std::string& error);
     std::string codes_of(int instruction) const;
     int& count_of(char of) { return counts_[of ? static_cast<size_t>(of - 'A') : 0]; }

@@ -143,6 +143,33 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "15c: 1[SIN|23] 2[COS|24] 3[TAN|25] Line 2: unrecognized mnemonic sinus. Used keycode 23 "
          "(SIN). 2 more unrecognized mnemonic(s)."},
         {"15c", "001 what", "Line 1: no keycode or mnemonic recognized for HP-15C."},
+        // Rows that count up have step numbers; others begin with a keycode.
+        {"25", "01 1\n02 +\n03 GTO 00", "25: 1[1|01] 2[+|51] 3[GTO 00|13 00]"},
+        {"29c", "31\n02\n12 04\n14 04", "Line 4: no keycode or mnemonic recognized for HP-29C."},
+        {"29c", "31\n02\n12 04", "29c: [ENTER|31] [2|02] [GSB 4|12 04]"},
+        {"15c", "-\n-----\n+", "15c: [-|30] [+|40]"},
+        {"15c", "001 - 42 21 11 LBL A\n002 - LBL B\n003 - 30\n004 -\n5) SIN",
+         "15c: 1[LBL A|42 21 11] 2[LBL B|42 21 12] 3[-|30] 4[-|30] 5[SIN|23]"},
+        {"15c", "002u 44 11  STO A", "Line 1: expected step 1, found 2."},
+        {"15c", "g P/R  000-\nf CLEAR PRGM  000-\nf LBL A  001-42,21,11\nSTO A  002u 44 11\ng P/R",
+         "15c: 1[LBL A|42 21 11] 2[STO A (USER)|44 11 u]"},
+        {"65", "KEY ENTRY | CODE SHOWN | COMMENTS\nLBL | 23 |", "65: [LBL|23]"},
+        {"15c", "001 LBL A   Start\n002 SIN (of the angle)", "15c: 1[LBL A|42 21 11] 2[SIN|23]"},
+        {"15c", "01 LBL A   03 SIN\n02 COS   04 RTN",
+         "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
+        // The shift key tells which function is meant.
+        {"12c", "f INT\ng INT\nINT", "12c: [SIMPLE INTEREST|42 12] [INT|43 25] [INT|43 25]"},
+        {"38e", "01 24 61 INT", "38e: 1[INT|24 61]"},
+        {"19c", "f REG\nf Σ\nf PRT REG", "19c: [CLREG|16 23] [CLSIGMA|16 24] [PRT REG|16 55]"},
+        {"16c", "f 1’s\nf MEM", "Line 2: no keycode or mnemonic recognized for HP-16C."},
+        // Listings of other models.
+        {"67", "001 *LBLA 21 11\n002 STO1 35 01", "97: 1[LBL A|21 11] 2[STO 1|35 01]"},
+        {"29c", "01 25 14 01 g LBL 1\n02 64 R/S", "19c: 1[LBL 1|25 14 01] 2[R/S|64]"},
+        {"", "# model: HP-15C\nSIN", "15c: [SIN|23]"},
+        {"15c", "01 23 01 STO 1\n02 15 74 g NOP",
+         "Line 1: no keycode or mnemonic recognized for HP-15C. The listing reads as one for the "
+         "HP-25. To say so, begin it with \"# model: 25\"."},
         {"95c", "# slot: B\nRCL 0\nSIN\nC-001 COS", "95c: B[RCL 0|45 0] B[SIN|61 7] C1[COS|61 8]"},
         {"", "SIN", "Line 1: choose a calculator model or provide a model header."},
         {"15c", "", "The listing has no steps."},

@@ -1,0 +1,18 @@
+// Step numbers before a row, as people, handbooks and calculators write them: "012", "12.", "1)",
+// "001-42,21,11", "B-012", and "002u" for a step of USER mode.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+struct numbered_row {
+    int number = -1;      // -1: none
+    char slot = 0;        // of the HP-95C
+    bool marked = false;  // by a sign behind it, so it is no keycode
+    std::string rest;     // the row without it
+};
+
+numbered_row take_step_number(std::string_view model, std::string_view row);
+
+// The same row with its number in front: handbooks have "f LBL A  001-42,21,11", too.
+std::string with_number_first(std::string_view model, std::string_view row);
