@@ -3,7 +3,7 @@
 
 to_build="g++ cmake ninja-build qt6-base-dev qt6-wayland libxml2-dev libpng-dev libpulse-dev
           libstb-dev fonts-dejavu-core fonts-texgyre fonts-inconsolata fonts-jetbrains-mono
-          fonts-spleen xfonts-terminus
+          fonts-spleen xfonts-terminus nlohmann-json3-dev
           python3-fonttools"
 to_check="libgtest-dev clang-format ccache"
 

@@ -1,8 +1,8 @@
 #include "cards/library_order.h"
 
 #include <algorithm>
-#include <utility>
 
+#include "base/json.h"
 #include "base/words.h"
 
 namespace {
@@ -10,104 +10,22 @@ namespace {
 constexpr std::string_view hp67_standard = "standard-hp67-revd";
 constexpr std::string_view hp97_standard = "standard-hp97-revc";
 
-// Reads just enough JSON to find a few names in it, without making a tree.
-class Json {
-public:
-    explicit Json(std::string_view text) : text_(text) {}
-
-    bool take(char wanted) {
-        skip_blanks();
-        if (text_.empty() || text_.front() != wanted) return false;
-        text_.remove_prefix(1);
-        return true;
-    }
-    // Its text; empty for one with escapes or of 64 bytes and more.
-    std::optional<std::string> string() {
-        if (!take('"')) return std::nullopt;
-        for (size_t at = 0; at < text_.size(); ++at) {
-            if (text_[at] == '\\') {
-                ++at;
-                escaped_ = true;
-            } else if (text_[at] == '"') {
-                const std::string found(text_.substr(0, at));
-                text_.remove_prefix(at + 1);
-                const bool plain = !std::exchange(escaped_, false) && found.size() < 64;
-                return plain ? found : "";
-            }
-        }
-        return std::nullopt;
-    }
-    bool skip() {
-        skip_blanks();
-        if (text_.empty()) return false;
-        if (text_.front() == '"') return string().has_value();
-        if (text_.front() != '{' && text_.front() != '[') {
-            text_.remove_prefix(std::min(text_.find_first_of(",]} \t\r\n"), text_.size()));
-            return true;
-        }
-        int depth = 0;
-        do {
-            skip_blanks();
-            if (text_.empty()) return false;
-            const char c = text_.front();
-            if (c == '"') {
-                if (!string()) return false;
-                continue;
-            }
-            depth += (c == '{' || c == '[') - (c == '}' || c == ']');
-            text_.remove_prefix(1);
-        } while (depth);
-        return true;
-    }
-    // Goes through an object; `use` reads the value of each member, and says whether it could.
-    template <class Use>
-    bool members(const Use& use) {
-        if (!take('{')) return false;
-        if (take('}')) return true;
-        do {
-            const auto key = string();
-            if (!key || !take(':') || !use(*key)) return false;
-        } while (take(','));
-        return take('}');
-    }
-
-private:
-    void skip_blanks() {
-        text_.remove_prefix(std::min(text_.find_first_not_of(" \t\r\n"), text_.size()));
-    }
-    std::string_view text_;
-    bool escaped_ = false;
-};
-
 }  // namespace
 
 std::optional<std::vector<std::string>> qd_card_inventory_collections(std::string_view text) {
-    Json json(text);
+    const auto json = read_json(text);
+    if (!json || !json->is_object()) return std::nullopt;
+    const auto packs = json->find("card_packs");
+    if (packs == json->end() || !packs->is_object()) return std::nullopt;
+    const auto list = packs->find("collections");
+    if (list == packs->end() || !list->is_array()) return std::nullopt;
     std::vector<std::string> found;
-    bool complete = false;  // what follows the list does not matter
-    const auto collection = [&](const std::string& key) {
-        if (key != "id") return json.skip();
-        Json ahead = json;
-        if (const auto id = ahead.string(); id && !id->empty()) found.push_back(*id);
-        return json.skip();
-    };
-    const auto list = [&](const std::string& key) {
-        if (key != "collections") return json.skip();
-        if (!json.take('[')) return false;
-        complete = json.take(']');
-        while (!complete) {
-            if (!json.members(collection)) return false;
-            complete = json.take(']');
-            if (!complete && !json.take(',')) return false;
-        }
-        return false;
-    };
-    json.members([&](const std::string& key) {
-        if (key != "card_packs") return json.skip();
-        json.members(list);
-        return false;
-    });
-    return complete ? std::optional(found) : std::nullopt;
+    for (const auto& collection : *list) {
+        if (!collection.is_object()) return std::nullopt;
+        const auto id = collection.find("id");
+        if (id != collection.end() && id->is_string()) found.push_back(*id);
+    }
+    return found;
 }
 
 int qd_natural_compare(std::string_view left, std::string_view right) {

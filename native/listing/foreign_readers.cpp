@@ -1,7 +1,9 @@
 #include "listing/foreign_readers.h"
 
+#include <algorithm>
 #include <array>
 
+#include "base/json.h"
 #include "base/text.h"
 #include "base/words.h"
 #include "listing/hp65.h"
@@ -11,97 +13,53 @@
 #include "listing/writer.h"
 
 namespace {
-constexpr int json_depth = 20;
 constexpr size_t rlm_code_limit = 31;
-
-void skip_blanks(std::string_view& text) {
-    text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
-}
-bool take(std::string_view& text, char c) {
-    skip_blanks(text);
-    if (!text.starts_with(c)) return false;
-    text.remove_prefix(1);
-    skip_blanks(text);
-    return true;
-}
-
-bool json_skip(std::string_view& text, int depth = 0);
-
-// The members of an object, or the values of an array; `member` reads one value.
-template <typename Member>
-bool json_members(std::string_view& text, Member member) {
-    if (!take(text, '{')) return false;
-    if (take(text, '}')) return true;
-    do {
-        const auto name = qd_listing_json_string(text);
-        if (!name || !take(text, ':') || !member(*name)) return false;
-    } while (take(text, ','));
-    return take(text, '}');
-}
-
-bool json_skip(std::string_view& text, int depth) {
-    skip_blanks(text);
-    if (depth > json_depth || text.empty()) return false;
-    if (text[0] == '{')
-        return json_members(text, [&](const std::string&) { return json_skip(text, depth + 1); });
-    if (text[0] == '"') return qd_listing_json_string(text).has_value();
-    if (take(text, '[')) {
-        if (take(text, ']')) return true;
-        do {
-            if (!json_skip(text, depth + 1)) return false;
-        } while (take(text, ','));
-        return take(text, ']');
-    }
-    const size_t end = std::min(text.find_first_of(" \t\r\n,]}"), text.size());
-    const auto word = text.substr(0, end);
-    text.remove_prefix(end);
-    return word == "true" || word == "false" || word == "null" || parse_number(word);
-}
 
 struct RlmFile {
     std::string model;
     std::array<std::string, program_step_limit + 1> steps;
-    bool program = false, known = false, more = false;
+    bool more = false;  // members that are no steps
 
     bool read(std::string_view text) {
-        skip_blanks(text);
-        const bool whole = json_members(text, [&](const std::string& name) {
-            if (name == "PRG") return take_program(text);
-            if (name == "ID" || name == "TYPE" || name == "LOGIC") return take_model(text);
-            more = true;
-            return json_skip(text);
-        });
-        skip_blanks(text);
-        return whole && text.empty() && program && known;
+        const auto json = read_json(text);
+        if (!json || !json->is_object()) return false;
+        bool program = false, known = false;
+        for (const auto& [name, value] : json->items()) {
+            if (name == "PRG") {
+                if (!take_program(value)) return false;
+                program = true;
+            } else if (name == "ID" || name == "TYPE" || name == "LOGIC") {
+                if (!take_model(value)) return false;
+                known = true;
+            } else {
+                more = true;
+            }
+        }
+        return program && known;
     }
 
 private:
-    bool take_program(std::string_view& text) {
-        if (program) return false;
-        program = true;
-        std::array<bool, program_step_limit + 1> seen{};
-        return json_members(text, [&](const std::string& name) {
-            const auto codes = qd_listing_json_string(text);
-            if (!all_digits(name) || name.size() > 3 || !codes || codes->size() > rlm_code_limit)
+    bool take_program(const nlohmann::json& program) {
+        if (!program.is_object()) return false;
+        for (const auto& [name, value] : program.items()) {
+            if (!all_digits(name) || name.size() > 3 || !value.is_string()) return false;
+            const auto number = static_cast<size_t>(*parse_integer(name, 10));
+            const std::string codes = value;
+            // Step 0 holds nothing, and "1" would be "001" once more.
+            if (number > program_step_limit || codes.size() > rlm_code_limit ||
+                codes.empty() != (number == 0) || !steps[number].empty())
                 return false;
-            const auto step = static_cast<size_t>(*parse_integer(name, 10));
-            if (step > program_step_limit || seen[step] || codes->empty() != (step == 0))
-                return false;
-            seen[step] = true;
-            for (const char c : *codes) steps[step] += c == '|' ? ' ' : c;
-            return true;
-        });
+            steps[number] = codes;
+            std::ranges::replace(steps[number], '|', ' ');
+        }
+        return true;
     }
 
-    bool take_model(std::string_view& text) {
-        known = true;
-        skip_blanks(text);
-        if (!text.starts_with('"')) return json_skip(text);
-        auto value = qd_listing_json_string(text);
-        if (!value) return false;
-        for (char& c : *value) c = static_cast<char>(c >= 'A' && c <= 'Z' ? c | 0x20 : c);
+    bool take_model(const nlohmann::json& value) {
+        if (!value.is_string()) return true;
+        const std::string text = lower_case(std::string(value));
         for (const char* named : {"11c", "12c", "15c"}) {
-            if (value->find(named) == value->npos) continue;
+            if (text.find(named) == text.npos) continue;
             if (!model.empty() && model != named) return false;
             model = named;
         }

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cctype>
 
+#include "base/json.h"
 #include "base/text.h"
-#include "base/unicode.h"
 #include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/names.h"
@@ -28,22 +28,6 @@ Columns columns_of(std::string_view model) {
         if (has_word(row.models, model) || (!row.begin.empty() && model.starts_with(row.begin)))
             return row;
     return {};
-}
-
-constexpr struct {
-    char letter, character;
-} escapes[] = {{'"', '"'},  {'\\', '\\'}, {'/', '/'},  {'b', '\b'},
-               {'f', '\f'}, {'n', '\n'},  {'r', '\r'}, {'t', '\t'}};
-
-std::optional<char32_t> take_hexadecimal(std::string_view& text) {
-    char32_t value = 0;
-    if (text.size() < 4) return std::nullopt;
-    for (const char c : text.substr(0, 4)) {
-        if (!std::isxdigit(static_cast<unsigned char>(c))) return std::nullopt;
-        value = value << 4 | static_cast<char32_t>(is_digit(c) ? c - '0' : (c | 0x20) - 'a' + 10);
-    }
-    text.remove_prefix(4);
-    return value;
 }
 
 constexpr std::string_view card_fields[] = {
@@ -85,42 +69,6 @@ std::string qd_listing_json_field(std::string_view name, std::string_view value)
     return qd_listing_field(name, text + '"');
 }
 
-std::optional<std::string> qd_listing_json_string(std::string_view& text) {
-    if (!text.starts_with('"')) return std::nullopt;
-    text.remove_prefix(1);
-    std::string value;
-    while (!text.empty() && static_cast<unsigned char>(text[0]) >= 0x20) {
-        const char c = text[0];
-        text.remove_prefix(1);
-        if (c == '"') return value;
-        if (c != '\\') {
-            value += c;
-            continue;
-        }
-        if (text.empty()) break;
-        const char kind = text[0];
-        text.remove_prefix(1);
-        if (kind == 'u') {
-            auto character = take_hexadecimal(text);
-            if (!character || *character == 0) return std::nullopt;
-            if (*character >= 0xD800 && *character < 0xE000) {
-                if (*character >= 0xDC00 || !text.starts_with("\\u")) return std::nullopt;
-                text.remove_prefix(2);
-                const auto low = take_hexadecimal(text);
-                if (!low || *low < 0xDC00 || *low >= 0xE000) return std::nullopt;
-                character = 0x10000 + ((*character - 0xD800) << 10) + (*low - 0xDC00);
-            }
-            append_character(value, *character);
-            continue;
-        }
-        const auto escape = std::find_if(std::begin(escapes), std::end(escapes),
-                                         [&](const auto& row) { return row.letter == kind; });
-        if (escape == std::end(escapes)) return std::nullopt;
-        value += escape->character;
-    }
-    return std::nullopt;
-}
-
 std::optional<std::string> qd_listing_card_field(std::string_view line, unsigned& seen) {
     for (size_t i = 0; i < std::size(card_fields); ++i) {
         const auto name = card_fields[i];
@@ -136,9 +84,11 @@ std::optional<std::string> qd_listing_card_field(std::string_view line, unsigned
             if (!code || *code < 1 || *code > 799) return std::nullopt;
             return qd_listing_field(name, std::to_string(*code));
         }
-        const auto text = qd_listing_json_string(*value);
-        if (!text || !trim(*value).empty()) return std::nullopt;
-        return qd_listing_json_field(name, *text);
+        const auto text = read_json(*value);
+        if (!text || !text->is_string()) return std::nullopt;
+        const std::string plain = *text;
+        return plain.find('\0') == plain.npos ? std::optional(qd_listing_json_field(name, plain))
+                                              : std::nullopt;
     }
     return std::nullopt;
 }

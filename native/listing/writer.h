@@ -11,8 +11,6 @@
 std::string qd_listing_field(std::string_view name, std::string_view value);
 // The same with the value in double quotes, escaped as in JSON.
 std::string qd_listing_json_field(std::string_view name, std::string_view value);
-// The JSON string at the start of the text, which loses it. Nothing when it is not valid.
-std::optional<std::string> qd_listing_json_string(std::string_view& text);
 
 // A comment "# card.title: ..." of an HP-65 card in its normal form. Nothing when it is not valid
 // or was there before: `seen` collects a bit for each.

@@ -161,7 +161,7 @@ TEST(CardInventory, FindsTheCollections) {
     } cases[] = {
         {R"({"v": [1, {"a": "]"}], "card_packs": {"n": -1e3, "collections": [
              {"id": "a", "x": {"id": "no"}}, {"id": "b\"c"}, {"title": "t"}, {"id": "d"}]}})",
-         names{"a", "d"}},
+         names{"a", "b\"c", "d"}},
         {R"({"card_packs": {"collections": []}})", names{}},
         {R"({"card_packs": {"collections": {}}})", std::nullopt},
         {R"({"card_packs": {"collections": [{"id": "a"})", std::nullopt},
