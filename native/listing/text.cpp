@@ -121,10 +121,11 @@ std::string_view comment_text(std::string_view comment) {
     return trim(comment.substr(std::min<size_t>(comment.size(), 1)));
 }
 
-bool add_error(std::vector<std::string>& errors, std::string error) {
-    errors.push_back(std::move(error));
+bool add_error(std::vector<std::string>& errors, std::string& error) {
+    errors.push_back(error);
     if (errors.size() < errors_limit) return true;
     errors.emplace_back("Further errors are not listed.");
+    error = errors.front();
     return false;
 }
 

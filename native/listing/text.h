@@ -27,8 +27,8 @@ size_t inline_comment(std::string_view row);
 // What follows the marker of a comment.
 std::string_view comment_text(std::string_view comment);
 
-// False when that were too many, which the last of them says.
-bool add_error(std::vector<std::string>& errors, std::string error);
+// False when that were too many, which the last of them says; `error` is the first of them then.
+bool add_error(std::vector<std::string>& errors, std::string& error);
 
 // Lines one at a time, numbered from 1.
 class ListingLines {
