@@ -95,6 +95,10 @@ std::string begin(const qd_program& program) {
 
 bool row(const qd_program& program, size_t place, std::string& text, const char*& reason) {
     const auto& step = program.steps[place];
+    if (step.bank != program.steps[0].bank) {
+        reason = "its file has no way to keep slots apart";
+        return false;
+    }
     std::string codes = aligned_codes(step, 2);
     std::string name = step.text;
     if (hp15c(program)) {
