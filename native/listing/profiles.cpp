@@ -19,7 +19,7 @@ constexpr qd_key_profile profiles[] = {
      .max_steps = 98, .filler = "74", .hold = 32, .gap = 1750},
     {.models = "19c", .mode_switch = 1, .run_position = 1, .clear_keys = "16 22",
      .start_keys = "14 . 0 0", .start_in_run = true, .sst_keys = "15",
-     .max_steps = 98, .filler = "64", .hold = 32, .gap = 2250, .dash = true},
+     .max_steps = 98, .filler = "64", .hold = 32, .gap = 2250},
     {.models = "33e 33c", .mode_switch = 1, .run_position = 1, .clear_keys = "14 32",
      .start_keys = "13 0 0", .start_in_run = true, .sst_keys = "11", .branch_prefixes = "13|12",
      .max_steps = 49, .filler = "13 00", .hold = 32, .gap = 1450},
