@@ -16,6 +16,31 @@ constexpr size_t keycode_limit = 15;
 // as the memory can hold them; the rest is unused.
 constexpr std::array unnamed = {39, 40, 57, 61, 63};
 
+// Functions that the memory does not merge into one step. After f-1 the legend of f stands for its
+// inverse, too.
+constexpr struct {
+    std::string_view keycode, f, inverse, g;
+} functions[] = {
+    {"00", "→OCT", "OCT→", ""},
+    {"01", "R→P", "P→R", ""},
+    {"02", "D.MS+;H.MS+", "D.MS−;H.MS−", "π"},
+    {"03", "→D.MS;→H.MS", "D.MS→;→H", "n!"},
+    {"04", "SIN", "SIN⁻¹", "1/x"},
+    {"05", "COS", "COS⁻¹", "yˣ"},
+    {"06", "TAN", "TAN⁻¹", "ABS"},
+    {"07", "LN", "eˣ", ""},
+    {"08", "LOG", "10ˣ", ""},
+    {"09", "√x", "x²", ""},
+    {"83", "INT", "FRAC", "DSZ"},
+    {"41", "", "", "DEG"},
+    {"42", "CLSTK;STK", "", "RAD"},
+    {"43", "CLREG;REG", "", "GRD"},
+    {"51", "SF 1", "CF 1", ""},
+    {"61", "TF 1;F? 1", "", ""},
+    {"71", "SF 2", "CF 2", ""},
+    {"81", "TF 2;F? 2", "", ""},
+};
+
 struct Line {
     std::string_view text;
     std::string_view first() const { return text.substr(0, text.find_first_of(" \t")); }
@@ -106,4 +131,17 @@ std::optional<qd_program> qd_hp65_card_program(std::string_view text) {
     const auto codes = qd_hp65_listing_codes(text);
     if (!codes) return std::nullopt;
     return qd_hp65_program(*codes);
+}
+
+std::vector<std::string_view> qd_hp65_legends(std::string_view keycode, std::string_view shift) {
+    for (const auto& function : functions) {
+        if (function.keycode != keycode) continue;
+        if (shift == "31") return words(function.f, ";");
+        if (shift == "35") return words(function.g, ";");
+        if (shift != "32") break;
+        auto legends = words(function.inverse, ";");
+        for (const auto legend : words(function.f, ";")) legends.push_back(legend);
+        return legends;
+    }
+    return {};
 }

@@ -21,3 +21,7 @@ std::optional<std::vector<int>> qd_hp65_editor_codes(std::string_view text);
 // The same as a program with its keycodes; nothing when it is not valid.
 std::optional<qd_program> qd_hp65_card_program(std::string_view text);
 qd_program qd_hp65_program(const std::vector<int>& codes);
+
+// What a key does after the shift key before it, "31" for f, "32" for f-1 or "35" for g, by the
+// names that people write for it.
+std::vector<std::string_view> qd_hp65_legends(std::string_view keycode, std::string_view shift);

@@ -20,23 +20,23 @@ constexpr Spelling glyphs[] = {
     {"⬇", "↓"}, {"⇩", "↓"}, {"▼", "↓"}, {"⇓", "↓"}, {"⬆", "↑"}, {"⇧", "↑"}, {"▲", "↑"}, {"⇑", "↑"},
     {"➡", "→"}, {"➔", "→"}, {"➜", "→"}, {"⇒", "→"}, {"⟶", "→"}, {"▶", "→"}, {"►", "→"},
     {"⬅", "←"}, {"⇐", "←"}, {"⟵", "←"}, {"◀", "←"},
-    {"⇆", "↔"}, {"⇋", "↔"}, {"⇌", "↔"}, {"⟷", "↔"}, {"≶", "↔"},
+    {"⇆", "↔"}, {"⇋", "↔"}, {"⇌", "↔"}, {"⟷", "↔"}, {"≶", "↔"}, {"⮂", "↔"}, {"⮀", "↔"}, {"⇔", "↔"}, {"<->", "↔"}, {"<=>", "↔"}, {"><", "↔"},
     {"–", "−"}, {"\u2012", "−"}, {"\u2010", "−"}, {"\u2011", "−"}, {"－", "−"},
     {"✕", "×"}, {"✖", "×"}, {"⨯", "×"}, {"∕", "÷"}, {"⁄", "÷"}, {"➗", "÷"},
     {"\uFE0E", ""}, {"\uFE0F", ""}, {"’", "'"}, {"′", "'"}, {"][", " "},
 };
 
 constexpr Spelling spellings[] = {
-    {"ENTER ↑", "ENTER"}, {"ENTER↑", "ENTER"}, {"ENT↑", "ENTER"}, {"R↑", "R^"}, {"R↓", "Rv"},
+    {"ENTER ↑", "ENTER"}, {"ENTER↑", "ENTER"}, {"ENT↑", "ENTER"}, {"R↑", "R^"}, {"R↓", "Rv"}, {"r↑", "R^"}, {"r↓", "Rv"},
     {"√X", "SQRT"}, {"√x", "SQRT"}, {"√", "SQRT"},
-    {"x⇄y", "X<>Y"}, {"x↔y", "X<>Y"}, {"x<>y", "X<>Y"}, {"x²", "X^2"}, {"yˣ", "Y^X"}, {"eˣ", "E^X"},
+    {"⇄0", "<> 0"}, {"↔0", "<> 0"}, {"x⇄y", "X<>Y"}, {"x↔y", "X<>Y"}, {"x<>y", "X<>Y"}, {"x²", "X^2"}, {"yˣ", "Y^X"}, {"eˣ", "E^X"},
     {"x\u0304", "MEAN"}, {"x\u0302", "XHAT"}, {"ŷ", "YHAT"}, {"y\u0302", "YHAT"},
     {"÷", "/"}, {"×", "*"}, {"−", "-"}, {"⇄", "<>"}, {"↔", "<>"}, {"≷", "<>"},
     {"→", "->"}, {"←", "<-"}, {"≠", "!="}, {"≤", "<="}, {"≥", ">="},
     {"Σ", "SIGMA"}, {"π", "PI"}, {"∆", "DELTA"}, {"Δ", "DELTA"},
     {"²", "^2"}, {"ˣ", "^X"}, {"⁻¹", "^-1"}, {"¹", "1"}, {"•", "."},
     {"\u2009", " "}, {"\u00A0", " "}, {"°", ""}, {"₀", "0"}, {"ⱼ", "J"},
-    {"∫xy", "INTEGRATE "}, {"∫", "INTEGRATE "}, {"↑", "^"},
+    {"∫xy", "INTEGRATE "}, {"∫yx", "INTEGRATE "}, {"∫", "INTEGRATE "}, {"↑", "^"},
 };
 
 // A name, and what else is written for it, in capitals and without blanks.
@@ -67,7 +67,7 @@ constexpr Spelling aliases[] = {
 // The same for what only some models call so.
 constexpr Spelling further_aliases[] = {
     {"DSZ I", "DSZ"}, {"ISZ I", "ISZ"}, {"DSE", "DSEI"}, {"ISG", "ISGI"}, {"STO I", "STI"},
-    {"RCL I", "RCI"}, {"RCL SIGMA+", "RCLSIGMA"}, {"RCLSIGMA", "RCLSIGMA+"}, {"->H", "H.MS->"},
+    {"RCL I", "RCI"}, {"RCL SIGMA+", "RCLSIGMA"}, {"RCLSIGMA", "RCLSIGMA+"}, {"->H", "H.MS-> H<- H.MS<-"},
     {"SPACE", "SPC"}, {"PRT X", "PRX"}, {"PRT REG", "PREG REG"}, {"PRT STK", "PRST PRINTSTK STK"},
     {"PRT SIGMA", "SIGMA"},
     {"MRG", "MERGE"}, {"WDTA", "W/DATA"}, {"*", "X"}, {"Y^X", "YX"}, {"E^X", "EX"},
@@ -79,6 +79,9 @@ constexpr Spelling further_aliases[] = {
     {"UNSIGN", "UNSGN"}, {"DBL MULT", "DBL*"}, {"DBL DIV", "DBL/"},
     {"ENTER", "^"}, {"CLREG", "REG"}, {"CLSTK", "STK"}, {"CLSIGMA", "SIGMA"},
     {"-X-", "PRTX"}, {"F-1", "F^-1"}, {"X", "*"}, {"SIMPLE INTEREST", "INT"}, {"CL FIN", "FIN"},
+    {"X<>Y", "X><Y XY"}, {"CHS", "+/-"}, {"INT", "IP"}, {"FRAC", "FP"}, {"E^X", "EXP"},
+    {"ASIN", "ARCSIN"}, {"ACOS", "ARCCOS"}, {"ATAN", "ARCTAN"}, {"MEAN", "XBAR X-BAR"},
+    {"SQRT", "SQRT(X)"}, {"Rv", "ROLLDOWN"}, {"R^", "ROLLUP"}, {"DISP <-", "<"}, {"DISP ->", ">"},
 };
 
 // Keys that have the same legend twice, with the function that is meant without more words.
@@ -230,6 +233,10 @@ std::vector<std::string> qd_listing_further_names(std::string_view name) {
     if (name.ends_with("(i)")) found.push_back(std::string(name.substr(0, name.size() - 3)) + "i");
     if (const size_t times = name.find(" X "); times != name.npos)
         found.push_back(std::string(name).replace(times, 3, " * "));
+    if (name.starts_with("XEQ ")) found.push_back("GSB" + std::string(name.substr(3)));
+    if (name.starts_with("FS? ")) found.push_back("F?" + std::string(name.substr(3)));
+    if (name.ends_with("( i )"))
+        found.push_back(std::string(name.substr(0, name.size() - 5)) + "(i)");
     // "LBL f a"
     const bool branch =
         name.starts_with("LBL F") || name.starts_with("GTO F") || name.starts_with("GSB F");

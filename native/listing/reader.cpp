@@ -60,9 +60,10 @@ bool is_column_titles(std::string_view line) {
         "instruction instructions entry comment comments shown remarks function mnemonic number no "
         "no. # program";
     const auto fields = words(line, " \t|");
-    return fields.size() >= 2 && std::all_of(fields.begin(), fields.end(), [&](auto field) {
-               return has_word(titles, lower_case(field));
-           });
+    // Beside them stand the registers of the stack, "X Y Z T".
+    const auto known = std::ranges::count_if(
+        fields, [&](auto field) { return has_word(titles, lower_case(field)); });
+    return known >= 2 && static_cast<size_t>(known) * 2 >= fields.size();
 }
 
 // What handbooks have their readers press before the first step and behind the last one.
@@ -130,6 +131,8 @@ public:
         if (!draft && program.steps.empty()) return fail("The listing has no steps.");
         return fits() && targets_are_safe() && finish();
     }
+    // Every row is a step of the model, as far as anybody can tell.
+    bool sure() const { return !matcher_ || matcher_->unrecognized == 0; }
     qd_program program;
 
 private:
@@ -150,6 +153,7 @@ private:
             if (!take_rezirorev(line, taken)) return false;
             if (taken) return true;
         }
+        while (line.starts_with("> ")) line = trim(line.substr(2));  // quoted in a letter
         const bool comment = qd_listing_hash_comment(line);
         if (comment) return take_comment(comment_text(line), true);
         if (!commented_ &&
@@ -164,8 +168,11 @@ private:
             if (dash != line.npos && dash > 0 && row[dash] == '-') row[dash] = '\t';
         } else {
             row.resize(inline_comment(row));
+            if (const size_t abs = row.find("|x|");
+                std::ranges::count(row, '|') == 2 && abs != row.npos)
+                row.replace(abs, 3, "ABS");
             std::replace(row.begin(), row.end(), '|', '\t');  // a table
-            row = with_number_first(model(), row);
+            row = with_number_first(model(), plain_row(row));
         }
         return take_row(std::move(row));
     }
@@ -242,7 +249,12 @@ private:
         if (begins(text, "model:")) {
             if (matcher_ || headed_ || value.empty() || value.size() > model_limit)
                 return fail_line("expected one model identifier before the program");
-            set_model(program, taken_for_.empty() ? value : taken_for_);
+            // "HP-67/97" is for both.
+            auto models = words(value, "/");
+            std::ranges::reverse(models);
+            for (const auto one : models)
+                if (program.model.empty() || program.model != caller_) set_model(program, one);
+            if (!taken_for_.empty()) program.model = taken_for_;
             return headed_ = true;
         }
         if (begins(text, "title:")) {
@@ -322,29 +334,26 @@ private:
         if (!matcher_) {
             matcher_.emplace(program.model, rezirorev_);
             matcher_->slot = slot_;
-            matcher_->numbers_reliable = nutem_ || producer_ || counts_up(row);
+            matcher_->survey(rows_from(row));
+            matcher_->numbers_reliable |= nutem_ || producer_;
         }
         if (matcher_->empty())
-            return fail_line(("no keyboard listing catalog for HP-" + program.model).c_str());
+            return fail_line(
+                ("no keyboard listing catalog for HP-" + upper_case(program.model)).c_str());
         row.resize(inline_comment(row));
         if (rezirorev_) read_rezirorev_spelling(row);
         return matcher_->step_row(program, trim(row), line_, error_);
     }
 
-    // Whether the rows from this one on have step numbers, which look like keycodes.
-    bool counts_up(std::string_view row) const {
-        int rows = 0, counted = 0, before = 0;
-        const auto count = [&](std::string_view text) {
-            const int number =
-                take_step_number(program.model, with_number_first(program.model, text)).number;
-            ++rows;
-            if (number == before + 1 || number == 1) ++counted;
-            if (number >= 0) before = number;
-        };
-        count(row);
-        for (ListingLines lines(rest_); rows < program_step_limit && lines.next();)
-            if (!qd_listing_hash_comment(lines.line())) count(lines.line());
-        return counted * 2 > rows;
+    // The rows from this one on, without what else may stand between them.
+    std::vector<std::string> rows_from(std::string_view row) const {
+        std::vector<std::string> rows{std::string(row)};
+        for (ListingLines lines(rest_); rows.size() < program_step_limit && lines.next();)
+            if (!qd_listing_hash_comment(lines.line()))
+                rows.push_back(with_number_first(
+                    program.model,
+                    plain_row(lines.line().substr(0, inline_comment(lines.line())))));
+        return rows;
     }
 
     bool fits() {
@@ -380,6 +389,8 @@ private:
         if (matcher_ && matcher_->unrecognized > 1)
             program.warning +=
                 format_text(" %d more unrecognized mnemonic(s).", matcher_->unrecognized - 1);
+        else if (matcher_ && matcher_->remarks > 1)
+            program.warning += " So were others.";
         return true;
     }
 
@@ -400,7 +411,7 @@ private:
 std::optional<qd_program> read_whole_for(std::string_view text, std::string_view model) {
     std::string error;
     Reader reader(text, model, error, model);
-    if (!reader.read(false, nullptr) || !reader.program.warning.empty()) return std::nullopt;
+    if (!reader.read(false, nullptr) || !reader.sure()) return std::nullopt;
     return std::move(reader.program);
 }
 
@@ -413,7 +424,10 @@ std::string other_models(std::string_view text, std::string_view model) {
         const auto* its_own = &qd_progmem_mnemonic_catalog(other);
         if (its_own == steps) continue;
         steps = its_own;
-        if (read_whole_for(text, other)) found.push_back(other);
+        // A single row would say too little.
+        const auto program = read_whole_for(text, other);
+        if (program && program->steps.front().line != program->steps.back().line)
+            found.push_back(other);
     }
     if (found.empty() || found.size() > telling) return "";
     const std::string first = found.front();
@@ -456,7 +470,7 @@ std::optional<qd_program> qd_program_read_listing(std::string_view written, std:
         return read_prog_listing(*text, model, draft, error);
     Reader reader(*text, model, error);
     const bool read = reader.read(draft, errors);
-    if (read && reader.program.warning.empty()) return std::move(reader.program);
+    if (read && reader.sure()) return std::move(reader.program);
     const std::string model_read = reader.program.model;
     // Most listings of these are for the one, and most of their owners have the other.
     for (const auto& [one, other] : {std::pair{"67", "97"}, {"19c", "29c"}})
@@ -467,6 +481,6 @@ std::optional<qd_program> qd_program_read_listing(std::string_view written, std:
                 return sibling;
             }
     if (read) return std::move(reader.program);
-    error += other_models(*text, model_read);
+    if (!qd_progmem_mnemonic_catalog(model_read).empty()) error += other_models(*text, model_read);
     return std::nullopt;
 }

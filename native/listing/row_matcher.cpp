@@ -10,6 +10,7 @@
 #include "base/words.h"
 #include "listing/catalogue.h"
 #include "listing/formats.h"
+#include "listing/hp65.h"
 #include "listing/limits.h"
 #include "listing/names.h"
 #include "listing/step_numbers.h"
@@ -17,6 +18,8 @@
 namespace {
 constexpr size_t field_limit = 64;
 constexpr size_t mnemonic_limit = 127;
+constexpr size_t longest_name = 40;  // and some blanks
+constexpr size_t row_of_steps = 12;  // what has more words is a sentence
 
 // What a reading of a row is worth.
 constexpr int both_agree = 48;
@@ -43,6 +46,13 @@ bool is_code(std::string_view field) {
            (rest.size() == 1 || (rest.size() == 2 && is_digit(rest[1])));
 }
 
+// "42.21.11", as calculators show it whose decimal point is a comma.
+bool is_shown_with_points(std::string_view text) {
+    const auto codes = words(text, ".");
+    return codes.size() > 1 && !text.starts_with('.') && codes[0].size() == 2 &&
+           (codes.size() > 2 || codes[1].size() == 2) && std::ranges::all_of(codes, all_digits);
+}
+
 // The keycode of the shift key that begins the mnemonic; 0: none does.
 int shift_key(std::string_view model, std::string_view mnemonic) {
     const Keyboard* keyboard = keyboard_of(plain_model(model));
@@ -53,11 +63,6 @@ int shift_key(std::string_view model, std::string_view mnemonic) {
     return 0;
 }
 }  // namespace
-
-struct RowMatcher::Field {
-    std::string_view text;
-    bool wide = false;  // the gap before it is two or more characters, or a tab
-};
 
 struct RowMatcher::Reading {
     int code = -1, name = -1;  // instructions
@@ -75,33 +80,43 @@ struct RowMatcher::Names {
     std::map<std::string, std::vector<size_t>> exact, any_case;
 
     void add(const std::string& name) {
-        const size_t place = written.size();
         written.push_back(name);
-        exact[without_zeros(name)].push_back(place);
-        any_case[upper_case(without_zeros(name))].push_back(place);
+        also(name);
+    }
+    // Another name of the instruction that was added last.
+    void also(const std::string& name) {
+        exact[without_zeros(name)].push_back(written.size() - 1);
+        any_case[upper_case(without_zeros(name))].push_back(written.size() - 1);
     }
 };
 
+std::vector<std::string_view> shifts_of(std::string_view model) {
+    if (model == "55") return {"", "31", "32"};
+    if (model == "65") return {"", "31", "32", "35"};
+    return {""};
+}
+
 // Made once, as an import with errors reads its text many times.
-const std::array<RowMatcher::Names, 3>& RowMatcher::names_of(std::string_view model,
-                                                             bool rezirorev) {
+const std::vector<RowMatcher::Names>& RowMatcher::names_of(std::string_view model, bool rezirorev) {
     static std::mutex guard;
-    static std::map<std::pair<std::string, bool>, std::array<Names, 3>> known;
+    static std::map<std::pair<std::string, bool>, std::vector<Names>> known;
     const std::lock_guard lock(guard);
     const auto [entry, is_new] = known.try_emplace({std::string(model), rezirorev});
     if (!is_new) return entry->second;
-    constexpr std::string_view shifts[] = {"", "31", "32"};
-    for (size_t shift = 0; shift < (model == "55" ? 3 : 1); ++shift)
+    for (const auto shift : shifts_of(model)) {
+        Names& names = entry->second.emplace_back();
         for (const auto& instruction : qd_progmem_mnemonic_catalog(model)) {
             std::string text = instruction.text;
-            if (shift)
-                if (const auto label =
-                        qd_progmem_hp55_shift_label(instruction.codes[0], shifts[shift]);
-                    !label.empty())
-                    text = label;
+            if (const auto label = qd_progmem_hp55_shift_label(instruction.codes[0], shift);
+                model == "55" && !label.empty())
+                text = label;
             if (rezirorev) text = qd_format_rezirorev_name(model, text).value_or(text);
-            entry->second[shift].add(qd_listing_name(model, text).value_or(text));
+            names.add(qd_listing_name(model, text).value_or(text));
+            if (model == "65" && instruction.codes.size() == 1)
+                for (const auto legend : qd_hp65_legends(instruction.codes[0], shift))
+                    names.also(qd_listing_name(model, legend).value_or(""));
         }
+    }
     return entry->second;
 }
 
@@ -116,13 +131,20 @@ std::vector<RowMatcher::Field> RowMatcher::fields_of(std::string_view row) const
     for (const auto text : words(row, " \t,")) {
         const auto start = static_cast<size_t>(text.data() - row.data());
         const bool wide = start - gap >= 2 || (start > gap && row[gap] == '\t');
+        const bool apart = wide && row.substr(gap, start - gap).find(',') == row.npos;
         gap = start + text.size();
-        if (model_ == "97" && text.size() == 5 && text[2] == '-' && all_digits(text.substr(0, 2)) &&
-            all_digits(text.substr(3))) {
-            fields.push_back({text.substr(0, 2), wide});
-            fields.push_back({text.substr(2), false});
+        // "15-02", and on the HP-97 "16-35", where the second key is -35.
+        const size_t dash = text.find('-');
+        if (dash != text.npos && all_digits(text.substr(0, dash)) &&
+            all_digits(text.substr(dash + 1))) {
+            fields.push_back({text.substr(0, dash), wide, apart});
+            fields.push_back({text.substr(dash + (model_ != "97"))});
+        } else if (is_shown_with_points(text) && !names_alone_) {
+            for (const auto code : words(text, "."))
+                fields.push_back({code, wide && code.data() == text.data(),
+                                  apart && code.data() == text.data()});
         } else {
-            fields.push_back({text, wide});
+            fields.push_back({text, wide, apart});
         }
     }
     return fields;
@@ -130,7 +152,19 @@ std::vector<RowMatcher::Field> RowMatcher::fields_of(std::string_view row) const
 
 // A name is compared exactly first: LBL A is not LBL a. Where the shift key is written, too, it
 // chooses between functions of one name: g INT and f INT.
-std::vector<size_t> RowMatcher::named(std::string_view mnemonic) const {
+const std::vector<size_t>& RowMatcher::named(std::string_view written) const {
+    static const std::vector<size_t> none;
+    if (written.size() > longest_name) return none;
+    const auto [known, is_new] = found_[shift_].try_emplace(std::string(written));
+    if (is_new) known->second = look_up(written);
+    return known->second;
+}
+
+std::vector<size_t> RowMatcher::look_up(std::string_view written) const {
+    std::string mnemonic(trim(written));
+    const auto keys = words(mnemonic);
+    if (!capitals_ && keys.size() == 2 && keys[0].size() > 1 && has_word("a b c d e i", keys[1]))
+        mnemonic.back() = static_cast<char>(mnemonic.back() & ~0x20);
     const auto plain = qd_listing_name(model_, mnemonic);
     if (!plain) return {};
     const auto& names = names_[shift_];
@@ -156,6 +190,12 @@ std::vector<size_t> RowMatcher::named(std::string_view mnemonic) const {
             if (auto found = find(name, shifted); !found.empty()) return found;
     }
     return {};
+}
+
+std::string_view RowMatcher::text_of(const Field* first, const Field* end) {
+    const auto& last = end[-1].text;
+    return {first->text.data(),
+            static_cast<size_t>(last.data() + last.size() - first->text.data())};
 }
 
 int RowMatcher::match_code(const Field* first, const Field* end) const {
@@ -188,9 +228,7 @@ void RowMatcher::consider(Reading& best, int code, const Field* first, const Fie
     reading.code = code;
     reading.number = number;
     if (first != end) {
-        const auto& last = end[-1].text;
-        std::string_view text(first->text.data(),
-                              static_cast<size_t>(last.data() + last.size() - first->text.data()));
+        std::string_view text = text_of(first, end);
         if (text.size() > 1 && text.ends_with(':')) text.remove_suffix(1);
         if (text.size() > mnemonic_limit) return;
         reading.mnemonic = text;
@@ -209,7 +247,11 @@ void RowMatcher::consider(Reading& best, int code, const Field* first, const Fie
         reading.several = found.size() > 1;
     }
     // What begins with a keycode is no mnemonic, but a row of another model.
-    const bool speaks = !(first != end && is_code(first->text) && is_digit(first->text.back())) &&
+    // Nor has a digit another name than its own.
+    const bool digit = code >= 0 && instructions_[static_cast<size_t>(code)].codes.size() == 1 &&
+                       all_digits(instructions_[static_cast<size_t>(code)].text);
+    const bool speaks = !digit &&
+                        !(first != end && is_code(first->text) && is_digit(first->text.back())) &&
                         std::ranges::any_of(reading.mnemonic, [](char c) {
                             return std::isalpha(static_cast<unsigned char>(c)) || (c & 0x80);
                         });
@@ -250,32 +292,41 @@ void RowMatcher::read_fields(Reading& best, const Field* first, const Field* end
     }
 }
 
-bool RowMatcher::is_step(const Field* first, const Field* end) const {
-    const std::string_view row(
-        first->text.data(),
-        static_cast<size_t>(end[-1].text.data() + end[-1].text.size() - first->text.data()));
+bool RowMatcher::is_step(std::string_view row) const {
     const auto numbered = take_step_number(model_, row);
     const auto fields = fields_of(numbered.rest);
     Reading reading;
-    read_fields(reading, fields.data(), fields.data() + fields.size(), 0, -1, true);
+    if (!fields.empty())
+        read_fields(reading, fields.data(), fields.data() + fields.size(), 0, -1, true);
     return reading.score >= one_alone;
+}
+
+bool RowMatcher::are_steps(const Field* first, const Field* end) const {
+    const auto count = static_cast<size_t>(end - first);
+    if (count > row_of_steps) return false;
+    std::array<bool, row_of_steps + 1> begins{true};  // where a step can begin
+    for (size_t from = 0; from < count; ++from)
+        for (size_t to = from + 1; begins[from] && to <= count; ++to)
+            if (!begins[to]) begins[to] = is_step(text_of(first + from, first + to));
+    return begins[count];
 }
 
 // Where the whole row says nothing, what stands apart at its end is a comment.
 void RowMatcher::read_pass(Reading& best, const std::vector<Field>& fields, int base, int number,
                            bool first_is_number) const {
+    if (fields.empty()) return;
     const Field* first = fields.data();
     const Field* end = first + fields.size();
     // "001 - LBL A": the dash belongs to the number.
-    const bool dash = number >= 0 && fields.size() > 1 && has_word("- – — −", first->text);
+    const bool dash = number >= 0 && fields.size() > 1 && first->text == "-";
     const auto read = [&](const Field* last, int worth) {
         read_fields(best, first, last, worth, number, first_is_number);
         if (dash && last > first + 1) read_fields(best, first + 1, last, worth, number);
     };
     read(end, base);
     for (const Field* cut = end - 1; best.score < base + both_differ && cut > first; --cut) {
-        const bool apart =
-            cut->wide || std::string_view("([{\"/").find(cut->text[0]) != std::string_view::npos;
+        const bool apart = cut->apart || cut->text.starts_with("--") ||
+                           std::string_view("([{/'<").find(cut->text[0]) != std::string_view::npos;
         const bool speaks =
             std::any_of(cut, end, [](const Field& field) { return !is_code(field.text); });
         if (!apart || !speaks) continue;
@@ -285,7 +336,7 @@ void RowMatcher::read_pass(Reading& best, const std::vector<Field>& fields, int 
         if (best.name < 0)
             std::swap(best, shorter);
         else
-            best.second_step = is_step(cut, end);
+            best.second_step = are_steps(cut, end);
     }
 }
 
@@ -294,28 +345,19 @@ std::string RowMatcher::codes_of(int instruction) const {
     return join(step.codes) + (step.user ? " u" : "");
 }
 
-bool RowMatcher::step_row(qd_program& program, std::string_view written, int line,
-                          std::string& error) {
-    std::string row(written);
-    for (const std::string_view blank : {"\u00A0", "\u2009", "\u202F"})
-        for (size_t at; (at = row.find(blank)) != row.npos;) row.replace(at, blank.size(), " ");
+bool RowMatcher::single_step(qd_program& program, std::string_view row, int line,
+                             std::string& error) {
     const auto whole = fields_of(row);
     if (whole.empty()) return true;
     if (whole.size() > field_limit) {
         error = format_text("Line %d: too many listing fields.", line);
         return false;
     }
-    shift_ = 0;
-    if (model_ == "55" && !program.steps.empty()) {
-        const auto& previous = program.steps.back().codes;
-        shift_ = previous == std::vector<std::string>{"31"}   ? 1
-                 : previous == std::vector<std::string>{"32"} ? 2
-                                                              : 0;
-    }
-
+    shift_ = shift_before(program);
     const auto numbered = take_step_number(model_, row);
     const char row_slot = numbered.slot ? numbered.slot : slot;
     const int expected = count_of(row_slot) + 1;
+    last_number_ = numbered.number;
     const bool sure = numbered.number >= 0 && (numbered.marked || numbers_reliable);
     Reading best;
     if (sure) read_pass(best, fields_of(numbered.rest), 1, numbered.number);
@@ -335,6 +377,7 @@ bool RowMatcher::decide(qd_program& program, const Reading& best, int line, char
                             upper_case(model_).c_str());
         return false;
     }
+    known_ = true;
     const bool differ = best.code >= 0 && best.name >= 0 && best.code != best.name;
     if (best.tied || (best.several && (best.code < 0 || differ))) {
         error = format_text(
@@ -361,7 +404,8 @@ bool RowMatcher::decide(qd_program& program, const Reading& best, int line, char
         return false;
     }
     int& count = count_of(row_slot);
-    if (best.number != -1 && best.number != count + 1) {
+    const bool row_counted = rows_counted_ && best.number == rows_ + 1;
+    if (best.number != -1 && best.number != count + 1 && !row_counted) {
         error = format_text("Line %d: expected step %d, found %d.", line, count + 1, best.number);
         return false;
     }
@@ -375,7 +419,7 @@ bool RowMatcher::decide(qd_program& program, const Reading& best, int line, char
     }
     qd_program_step step = instructions_[place];
     step.line = line;
-    step.number = best.number;
+    step.number = row_counted ? -1 : best.number;
     step.bank = row_slot;
     step.text = cut_at_character(names_[shift_].written[place], step_text_limit);
     program.steps.push_back(std::move(step));

@@ -12,8 +12,16 @@ size_t digits_of(std::string_view text) {
     return std::min(text.find_first_not_of("0123456789"), text.size());
 }
 
-// These models have keycodes with a dash.
-bool dash_begins_code(std::string_view model) { return has_word("55 95c 97", model); }
+// "01-12" could be a branch of the HP-55, and "16-35" is a keycode of the HP-97.
+size_t digits_before_dash(std::string_view model) {
+    return model == "55" ? most_digits + 1 : model == "97" ? 3 : 2;
+}
+
+constexpr Spelling signs[] = {
+    {"\u00A0", " "}, {"\u2009", " "}, {"\u202F", " "}, {"\"", " "}, {"“", " "},
+    {"”", " "},      {"−", "-"},      {"–", "-"},      {"—", "-"},  {"‐", "-"},
+    {"\u2011", "-"}, {"‒", "-"},      {"－", "-"},
+};
 
 bool ends(std::string_view text) { return text.empty() || is_blank(text[0]) || text[0] == ','; }
 
@@ -22,7 +30,7 @@ size_t mark_length(std::string_view model, std::string_view text, size_t digits)
     const auto behind = text.substr(1);
     switch (text[0]) {
         case '-':
-            return ends(behind) || (digits > 1 && !dash_begins_code(model));
+            return ends(behind) || digits >= digits_before_dash(model);
         case '.':
         case ':':
             return ends(behind) || !is_digit(behind[0]);
@@ -41,6 +49,8 @@ numbered_row take_step_number(std::string_view model, std::string_view row) {
     numbered_row taken;
     taken.rest = row;
     std::string_view text = trim(row);
+    if ((begins(text, "step ") || begins(text, "line ")) && digits_of(text.substr(5)) > 0)
+        text.remove_prefix(5);
     if (text.starts_with('(') && digits_of(text.substr(1)) > 0) text.remove_prefix(1);
     if (model == "95c" && text.size() > 2 && text[1] == '-' && is_digit(text[2])) {
         taken.slot = static_cast<char>(text[0] & ~0x20);
@@ -65,12 +75,13 @@ numbered_row take_step_number(std::string_view model, std::string_view row) {
     return taken;
 }
 
+std::string plain_row(std::string_view row) { return std::string(trim(respelled(row, signs))); }
+
 std::string with_number_first(std::string_view model, std::string_view row) {
-    if (dash_begins_code(model)) return std::string(row);
     for (const auto field : words(row, " \t")) {
         const size_t digits = digits_of(field);
         const auto at = static_cast<size_t>(field.data() - row.data());
-        const bool shown = digits >= 2 && digits <= most_digits &&
+        const bool shown = digits >= digits_before_dash(model) && digits <= most_digits &&
                            (field.substr(digits).starts_with('-') || field.substr(digits) == "u");
         if (!shown) continue;
         if (at == 0) break;

@@ -100,6 +100,10 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "Invalid RLM program. Expected a supported Voyager model and a PRG object with numbered "
          "key "
          "codes."},
+        {"", "{\"ID\": \"11C\", \"PRG\": {\"1\": \"23\", \"001\": \"24\"}}",
+         "Invalid RLM program. Expected a supported Voyager model and a PRG object with numbered "
+         "key "
+         "codes."},
         {"67", "PROG 1\n23", "The PROG listing is for the HP-65."},
         {"", "PROG\n2\n23\n35 01 ; nothing\nHELP 1\na\nb\nEND",
          "65: 1[LBL|23] 2[NOP|35 01] HP-65 HELP declares 1 lines; retained all 2 lines."},
@@ -158,6 +162,24 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"15c", "01 LBL A   03 SIN\n02 COS   04 RTN",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
+        {"15c", "f LBL A  001–42,21,11\n002−43.11  g x²\n003 |x|",
+         "15c: 1[LBL A|42 21 11] 2[X^2|43 11] 3[ABS|43 16]"},
+        {"15c", "A sine for the HP-15C\n001 LBL A\n002 SIN\nRegisters:",
+         "15c: 1[LBL A|42 21 11] 2[SIN|23] Line 1 was left out, as it is no step: A sine for the "
+         "HP-15C. So were others."},
+        // Rows with several steps. After them the rows may be numbered, or the steps.
+        {"15c", "LBL A, 10, ×, 1E-3, RTN",
+         "15c: [LBL A|42 21 11] [1|1] [0|0] [*|20] [1|1] [EEX|26] [3|3] [CHS|16] [RTN|43 32]"},
+        {"15c", "1 LBL A\n2 10\n3 ×\n4 RTN",
+         "15c: 1[LBL A|42 21 11] 2[1|1] 3[0|0] [*|20] [RTN|43 32]"},
+        {"55", "01 STO + 1\n04 f SIN\n06 GTO 00",
+         "55: 1[STO|33] 2[+|61] 3[1|01] 4[F|31] 5[SIN|12] 6[GTO 00|-00]"},
+        {"65", "LBL A  23 11\nf⁻¹ √x\n1/x\nDSP .2\ng x≤y\nRTN",
+         "65: [LBL|23] [A|11] [F-1|32] [9|09] [G|35] [4|04] [DSP|21] [.|83] [2|02] [X<=Y?|35 22] "
+         "[RTN|24]"},
+        {"65", "LBL A RTN", "Line 1: no keycode or mnemonic recognized for HP-65."},
+        // A capital tells A from a only where there are others.
+        {"67", "lbl a\ngsb f a\nrtn", "67: [LBL A|31 25 11] [GSB a|32 22 11] [RTN|35 22]"},
         // The shift key tells which function is meant.
         {"12c", "f INT\ng INT\nINT", "12c: [SIMPLE INTEREST|42 12] [INT|43 25] [INT|43 25]"},
         {"38e", "01 24 61 INT", "38e: 1[INT|24 61]"},
@@ -181,10 +203,42 @@ TEST(Reader, TakesListingsOfManyKinds) {
     }
 }
 
+// Files that would exhaust the stack, or lose a step.
+TEST(Reader, RefusesJsonThatNobodyWrites) {
+    const std::string program = "\"ID\": \"15C\", \"PRG\": {\"001\": \"23\"}";
+    const std::string deep(500000, '[');
+    for (const auto& text :
+         {"{" + program, "{" + program + "} more", "{" + program + ", \"a\": " + deep + "}",
+          "{" + program + ", \"a\": " + deep + std::string(deep.size(), ']') + "}",
+          "{" + program + ", " + program + "}", "{" + program + ", \"a\": \"\xFF\"}"}) {
+        std::string error;
+        EXPECT_FALSE(qd_program_read_listing(text, "15c", false, error));
+        EXPECT_FALSE(error.empty());
+    }
+}
+
+TEST(Reader, TellsTheFirstOfManyErrors) {
+    std::string text = "SIN\n", error;
+    for (int i = 0; i < 50; ++i) text += "what\n";
+    std::vector<std::string> errors;
+    EXPECT_FALSE(qd_program_read_listing(text, "15c", true, error, &errors));
+    EXPECT_EQ(error, "Line 2: no keycode or mnemonic recognized for HP-15C.");
+    EXPECT_EQ(errors.back(), "Further errors are not listed.");
+}
+
 std::string written_as(const std::string& format, const qd_program& program) {
     std::string refused;
     if (format == "quenderil") return qd_listing_text(program).value_or("");
     return qd_format_listing(format, program, refused).value_or("");
+}
+
+TEST(Formats, RefuseWhatTheirFilesWouldLose) {
+    std::string error;
+    const auto program = qd_program_read_listing("A-001 SIN\nB-001 COS", "95c", false, error);
+    ASSERT_TRUE(program) << error;
+    EXPECT_FALSE(qd_format_listing("orvane", *program, error));
+    EXPECT_EQ(error,
+              "Orvane format cannot hold step 2 (f COS): its file has no way to keep slots apart.");
 }
 
 // Whatever a file can hold comes back as it was. The steps of each model make programs as long as
