@@ -15,9 +15,10 @@ constexpr size_t line_limit = 1023;
 constexpr size_t shown_bytes_limit = 32;
 
 // What stands for ASCII in texts and outside them, then only outside.
-constexpr Spelling marks[] = {{"“", "\""}, {"”", "\""}, {"‟", "\""},
-                              {"⊢", "|-"}, {"├", "|-"}, {"⊦", "|-"}};
+constexpr Spelling marks[] = {{"“", "\""}, {"”", "\""}, {"‟", "\""}, {"‘", "'"},
+                              {"’", "'"},  {"⊢", "|-"}, {"├", "|-"}, {"⊦", "|-"}};
 constexpr Spelling glyphs[] = {
+    {"→HR", "HR"},      {"→POL", "R-P"},      {"→REC", "P-R"},      {"ᴇ", "E"},
     {"CLΣ", "CLSIGMA"}, {"ΣREG", "SIGMAREG"}, {"Σ+", "SIGMA+"},     {"Σ-", "SIGMA-"},
     {"Σ−", "SIGMA-"},   {"X²", "X^2"},        {"X↑2", "X^2"},       {"√X", "SQRT"},
     {"√x", "SQRT"},     {"Y↑X", "Y^X"},       {"YˣX", "Y^X"},       {"10↑X", "10^X"},
@@ -36,10 +37,36 @@ const hp41_bytes plain_end{0xC0, 0x00, 0x0D};
 
 uint8_t byte(int value) { return static_cast<uint8_t>(value); }
 
+// Texts as people and the calculator's display write them: 'AREA', ᵀAREA, ^AREA, and the names
+// behind LBL, GTO and XEQ without anything.
+std::string with_quotes(std::string_view written) {
+    std::string text = respelled(written, marks);
+    if (text.find('"') != text.npos) return text;
+    const size_t sign = std::min(text.find("ᵀ"), text.size());
+    const auto before = trim(std::string_view(text).substr(0, sign));
+    const auto gap = std::min(text.find_first_of(" \t"), text.size());
+    const bool jump = has_word("LBL GTO XEQ", upper_case(text.substr(0, gap)));
+    if (sign < text.size() && (before.empty() || has_word("LBL GTO XEQ", upper_case(before))))
+        return std::string(before) + (before.empty() ? "\"" : " \"") + text.substr(sign + 3) + '"';
+    std::string_view name = trim(std::string_view(text).substr(jump ? gap : 0));
+    const std::string function = jump ? text.substr(0, gap) + " " : "";
+    const auto quote = [&](std::string_view inside) {
+        return function + '"' + std::string(inside) + '"';
+    };
+    if (name.size() > 2 && name.starts_with('\'') && name.ends_with('\''))
+        return quote(name.substr(1, name.size() - 2));
+    if (!jump || name.empty()) return text;
+    if (name.size() > 1 && (name[0] == '^' || name[0] == '\'')) return quote(name.substr(1));
+    const bool plain = name.size() > 1 && std::ranges::all_of(name, [](char c) {
+                           return is_digit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+                       });
+    return plain && !all_digits(name) && !begins(name, "IND") ? quote(name) : text;
+}
+
 // Only outside of texts.
 std::string in_ascii(std::string_view written) {
     std::string text;
-    const std::string marked = respelled(written, marks);
+    const std::string marked = with_quotes(written);
     std::string_view rest = marked;
     for (bool quoted = false; !rest.empty(); quoted = !quoted) {
         const size_t end = std::min(rest.find('"'), rest.size());
@@ -211,6 +238,11 @@ std::optional<hp41_bytes> encode_native(std::string_view written) {
     if (auto bytes = encode_text(text)) return bytes;
     if (const auto* command = command_named(text)) return command->bytes;
     if (auto bytes = encode_number(text)) return bytes;
+    // "5 CHS", "1.5 EEX 3"
+    if (const size_t key = text.find(" EEX "); key != text.npos)
+        return encode_number(std::string(text).replace(key, 5, "E"));
+    if (text.ends_with(" CHS") && is_digit(text[0]))
+        return encode_number("-" + std::string(text.substr(0, text.size() - 4)));
     return encode_with_operand(text);
 }
 
@@ -242,6 +274,12 @@ std::string shown(const hp41_bytes& bytes) {
     return hexadecimal(hp41_code(bytes).first(std::min(bytes.size(), shown_bytes_limit)));
 }
 
+// "00 { 27-Byte Prgm }" before the first line
+bool is_size(std::string_view line) {
+    const auto rest = trim(line.substr(std::min(line.find_first_not_of('0'), line.size())));
+    return rest.starts_with('{') && rest.ends_with('}');
+}
+
 // Without a comment, which begins with ";" or, where it stands apart, with "#".
 std::string_view without_comment(std::string_view line) {
     bool quoted = false;
@@ -250,7 +288,8 @@ std::string_view without_comment(std::string_view line) {
         if (quoted) continue;
         const bool apart = (i == 0 || is_blank(line[i - 1])) &&
                            (i == 0 || i + 1 == line.size() || is_blank(line[i + 1]));
-        if (line[i] == ';' || (line[i] == '#' && apart)) return trim(line.substr(0, i));
+        const bool slashes = line.substr(i).starts_with("//");
+        if (line[i] == ';' || slashes || (line[i] == '#' && apart)) return trim(line.substr(0, i));
     }
     return line;
 }
@@ -265,6 +304,7 @@ public:
 
     bool assemble(std::vector<std::string>* errors) {
         message_.clear();
+        numbers_rare_ = !counts_up();
         for (ListingLines lines(text_); lines.next();) {
             line_ = lines.number();
             if (take_line(lines.line())) continue;
@@ -300,7 +340,7 @@ private:
         if (line.size() > line_limit) return false;
         if (line.starts_with('#')) return take_header(line);
         line = without_comment(line);
-        if (line.empty()) return true;
+        if (line.empty() || (count_ == 0 && is_size(line))) return true;
         if ((commented_ && !headed_) || !take_number(line)) return false;
         while (true) {
             const size_t end = separator(line);
@@ -318,12 +358,26 @@ private:
         return headed_ = true;
     }
 
+    // Whether most lines begin with their number.
+    bool counts_up() const {
+        size_t all = 0, counted = 0;
+        for (ListingLines lines(text_); lines.next();) {
+            const auto line = without_comment(lines.line());
+            const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
+            if (line.empty()) continue;
+            ++all;
+            counted += digits > 0 && digits < line.size() && line[digits] != '.';
+        }
+        return counted * 2 > all;
+    }
+
     // Digits in front may be a step number, or a number that the program enters.
     bool take_number(std::string_view& line) {
         const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
         if (count_ == 0) unnumbered_ = digits == 0;
         if (digits == 0 || digits > 4 || digits == line.size()) return true;
         const char mark = line[digits];
+        if (numbers_rare_ && is_blank(mark) && line[0] != '0') return true;  // "5 CHS"
         const auto behind = line.substr(digits);
         const auto label = without_label_mark(behind);
         const bool marked = label.size() < behind.size();
@@ -428,7 +482,8 @@ private:
     std::string_view text_;
     std::string& message_;
     bool editor_, commented_;
-    bool headed_ = false, numbered_ = false, unnumbered_ = false, refused_ = false;
+    bool headed_ = false, numbered_ = false, unnumbered_ = false, numbers_rare_ = false,
+         refused_ = false;
     bool number_before_ = false, ends_ = false;
     int line_ = 0, count_ = 0;
 };

@@ -69,6 +69,10 @@ TEST(Assembler41, ReadsListings) {
         {"SIN, COS", "59 5A C0 00 0D", ""},
         {"12\n34", "11 12 00 13 14 C0 00 0D", ""},
         {"1 LBL 01\n2 5\n3 END", "02 15 C0 00 0D", ""},
+        // Names as displays and forums write them, and a number with its keys.
+        {"00 { 9-Byte Prgm }\n01▸LBL ᵀAB\n02 XEQ AB\n03 ᵀHI\n04 1.5ᴇ3 // much",
+         "C0 00 F3 00 41 42 1E F2 41 42 F2 48 49 11 1A 15 1B 13 C0 00 0D", ""},
+        {"SIN\n5 CHS\nCOS\n1 EEX 3", "59 1C 15 5A 11 1B 13 C0 00 0D", ""},
         {"1 SIN\n2 COS\n4 TAN", "", "Invalid HP-41 listing or insufficient memory at line 3."},
         {"1 SIN\n2 COS\n4 TAN", "59 5A 5B C0 00 0D", "", true},
         {"SIN\n.END.", "59 C0 00 2D", "", true},
