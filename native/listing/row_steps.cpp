@@ -96,7 +96,8 @@ struct RowMatcher::Place {
 void RowMatcher::survey(const std::vector<std::string>& rows) {
     const int most_keys = shifts_of(model_).size() > 1 ? 3 : 1;  // in a row
     size_t counted = 0, all = 0;
-    int before = 0, names = 0;
+    int before = 0;
+    int names = 0, coded = 0, bare = 0;  // rows of names, of both, and of what may be a number
     capitals_ = std::ranges::any_of(rows, [](const auto& row) {
         return std::ranges::any_of(row, [](char c) { return c >= 'A' && c <= 'Z'; });
     });
@@ -109,13 +110,16 @@ void RowMatcher::survey(const std::vector<std::string>& rows) {
         if (next || numbered.number == 1) ++counted;
         if (numbered.number >= 0) before = numbered.number;
         for (const auto part : parts) {
-            const auto fields = words(part, " \t,");
-            if (fields.size() > 1 && std::ranges::any_of(fields, all_digits)) --names;
-            if (!all_digits(part) && !named(part).empty()) names += 2;
+            if (all_digits(part))
+                bare += part.size() > 1 && part[0] != '0';
+            else if (!named(part).empty())
+                ++names;
+            else
+                coded += std::ranges::any_of(words(part, " \t,"), all_digits);
         }
     }
     numbers_reliable = counted * 2 > all;
-    names_alone_ = names > 0;
+    names_alone_ = names > coded && names >= 3 * bare;
 }
 
 void RowMatcher::skip_step() {
