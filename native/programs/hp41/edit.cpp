@@ -301,7 +301,6 @@ std::optional<std::vector<size_t>> import_programs(hp41_ram_image& ram, hp41_cod
         stored.push_back(index);
     }
     if (stored.empty()) return fail("The listing has no program.");
-    if (stored.empty()) return fail("Missing HP-41 program listing.");
     return stored;
 }
 
