@@ -133,6 +133,11 @@ TEST(Hp41Changes, ThousandsOfThemLeaveAllOtherProgramsAsTheyWere) {
             ASSERT_EQ(without_keys(programs_of(next)), without_keys(expected));
             for (int address = next.curtain(); address < 0x200; ++address)
                 ASSERT_EQ(next[address], ram[address]);
+            hp41_ram_image undone = next;
+            const auto changes = changes_between(hp41_chain(ram).all(), hp41_chain(next).all());
+            ASSERT_TRUE(take_back(undone, changes, message)) << message;
+            expect_sound(undone);
+            ASSERT_TRUE(without_keys(programs_of(undone)) == without_keys(programs_of(ram)));
             ram = next;
             programs = programs_of(ram);
         }
