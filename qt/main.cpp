@@ -96,8 +96,9 @@ int main(int argc, char** argv) {
     // Two windows in the same place look like one.
     if (!qdq::otherWindowsAreOpen()) window.restorePlace();
     window.debugPacs = line.debugPacs;
-    window.setSoundEnabled(line.sound && qdq::setting::sound.get());
-    if (line.debugger && path.isEmpty())
+    window.silent = !line.sound;
+    if (line.debugger && path.isEmpty()) {
+        qdq_catalog_scan(line.faces.toStdString());
         path = QString::fromStdString(qdq_catalog_resolve("41cv").value_or(""));
     path.isEmpty() ? window.openLastOrDefault() : window.openDocument(path);
     // The debugger opens beside it, and would hide a calculator in the middle of most screens.
@@ -105,6 +106,7 @@ int main(int argc, char** argv) {
         window.move(window.screen()->availableGeometry().topLeft());
     window.show();
     if (line.debugger) window.startInDebugger();
+    window.setSoundEnabled(qdq::setting::sound.get());
     qdq::InstanceServer server(window);
     server.listen();
     qdq::endOnSignals();

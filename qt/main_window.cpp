@@ -117,8 +117,8 @@ void MainWindow::bringForward(const QString& token) {
 }
 
 void MainWindow::setSoundEnabled(bool on) {
-    soundOn = on && qdq_audio_start();
-    if (!on) qdq_audio_stop();
+    soundOn = on && !silent && qdq_audio_start();
+    if (!soundOn) qdq_audio_stop();
 }
 
 void MainWindow::error(const QString& title, const QString& text) {

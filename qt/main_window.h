@@ -55,6 +55,7 @@ public:
     // All that the next start goes on from. What cannot be saved is said where the program was
     // started.
     void saveUnasked();
+    bool silent = false;     // whatever the settings say
     bool debugPacs = false;  // About tells where faceplate packs were looked for
 
     // --- Documents: choosing, opening and remembering calculators and their states ---

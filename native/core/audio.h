@@ -13,10 +13,13 @@ struct SoundDevice {
     virtual bool play(std::span<const int16_t> samples) = 0;
 };
 
-// The user's, by way of PulseAudio; none when there is none.
+// The user's, by way of PulseAudio.
 std::unique_ptr<SoundDevice> open_sound_device();
+// Opens and supplies a device in a thread of its own, for which nobody ever waits: a sound server
+// may not answer. Silent until the device is there; playing fails when there is none.
+std::unique_ptr<SoundDevice> open_sound_apart(std::unique_ptr<SoundDevice> (*open)());
 
-// True when sound can be heard, also when it could before.
+// False when no sound can be heard.
 bool qd_audio_start(std::unique_ptr<SoundDevice> (*open)() = open_sound_device);
 void qd_audio_stop();
 // To be called several times a second: keeps the device supplied, but never so much that a beep

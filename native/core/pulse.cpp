@@ -34,9 +34,8 @@ public:
 private:
     std::unique_ptr<pa_simple, Closer> stream_;
 };
-}  // namespace
 
-std::unique_ptr<SoundDevice> open_sound_device() {
+std::unique_ptr<SoundDevice> open_pulse() {
     constexpr uint32_t server_decides = ~uint32_t{0};
     const pa_sample_spec format{PA_SAMPLE_S16NE, sound_rate, 1};
     const pa_buffer_attr buffer{server_decides, bytes_of(buffer_ms), bytes_of(start_ms),
@@ -47,3 +46,6 @@ std::unique_ptr<SoundDevice> open_sound_device() {
     if (!stream) return nullptr;
     return std::make_unique<PulseDevice>(stream);
 }
+}  // namespace
+
+std::unique_ptr<SoundDevice> open_sound_device() { return open_sound_apart(open_pulse); }
