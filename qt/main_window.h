@@ -220,6 +220,7 @@ private:
 
     // --- Help ---
     void buildHelpMenu();
+    void openDocumentation(const QString& target);
     void fillDocumentation();
     void showKeyboardHelp();
     void showAbout();

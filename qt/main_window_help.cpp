@@ -3,6 +3,7 @@
 #include <QDesktopServices>
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QFileInfo>
 #include <QFontDatabase>
 #include <QMenu>
 #include <QMenuBar>
@@ -16,15 +17,6 @@
 #include "main_window.h"
 
 namespace qdq {
-namespace {
-
-void openDocumentation(const QString& target) {
-    if (!target.isEmpty())
-        QDesktopServices::openUrl(target.startsWith("http") ? QUrl(target)
-                                                            : QUrl::fromLocalFile(target));
-}
-
-}  // namespace
 
 void MainWindow::buildHelpMenu() {
     QMenu* menu = menuBar()->addMenu(tr("&Help"));
@@ -50,10 +42,19 @@ void MainWindow::fillDocumentation() {
         const QString title = QString::fromStdString(doc.title).replace('&', "&&");
         if (doc.kind <= 0)
             add(parent, title,
-                [target = QString::fromStdString(doc.target)] { openDocumentation(target); });
+                [this, target = QString::fromStdString(doc.target)] { openDocumentation(target); });
         else if (doc.kind < count)
             menus[doc.kind] = parent->addMenu(title);
     }
+}
+
+void MainWindow::openDocumentation(const QString& target) {
+    if (target.isEmpty()) return;
+    const bool page = target.startsWith("http");
+    if (!page && !QFileInfo::exists(target))
+        error(tr("HP Documentation"), tr("There is no file %1.").arg(target));
+    else if (!QDesktopServices::openUrl(page ? QUrl(target) : QUrl::fromLocalFile(target)))
+        error(tr("HP Documentation"), tr("No program was found that opens %1.").arg(target));
 }
 
 void MainWindow::showKeyboardHelp() {
