@@ -57,10 +57,9 @@ void exportPaper(ToolHost& host) {
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setNameFilters({tr("PNG image (*.png)"), tr("Portable bitmap (*.pbm)")});
     dialog.setDefaultSuffix("png");
-    dialog.selectFile(tr("paper") + ".png");
+    dialog.selectFile(tr("paper"));
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& filter) {
         dialog.setDefaultSuffix(filter.contains("*.pbm") ? "pbm" : "png");
-        dialog.selectFile(tr("paper") + '.' + dialog.defaultSuffix());
     });
     if (!dialog.exec()) return;
     const std::string path = dialog.selectedFiles().value(0).toStdString();
