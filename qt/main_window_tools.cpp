@@ -72,7 +72,10 @@ void MainWindow::refreshToolWindows() {
             window->show();
             activateWindow();  // the user works with the calculator
         }
-        if (window->isVisible()) putAway.remove(window);
+        if (window->isVisible())
+            putAway.remove(window);
+        else
+            window->letGo();
     }
 }
 

@@ -163,6 +163,10 @@ void ProgramMemoryWindow::refresh() {
     showPrograms();
 }
 
+void ProgramMemoryWindow::letGo() {
+    if (calculator != host.serial()) qdq_pm_close(*editor);
+}
+
 void ProgramMemoryWindow::reload() {
     if (!app()) return;
     const bool another = calculator != host.serial();

@@ -23,6 +23,7 @@ public:
     explicit ProgramMemoryWindow(ToolHost& host);
     // Keeps what was edited here; only Reload gives that up.
     void refresh() override;
+    void letGo() override;
     bool losesEdits(bool atEnd) const override;
     void setStatus(const QString& text);
 

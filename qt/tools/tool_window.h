@@ -22,6 +22,8 @@ public:
     virtual void refresh() {}
     // Called while the window is visible: modules, memory or firmware are others.
     virtual void calculatorReplaced() { refresh(); }
+    // Called while the window is hidden: it may not keep anything of a calculator that was closed.
+    virtual void letGo() {}
     // Whether something that the user changed here, and the calculator does not have yet, is lost
     // when another calculator comes, or when the program ends.
     virtual bool losesEdits(bool /*atEnd*/) const { return false; }
