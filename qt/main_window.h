@@ -159,8 +159,7 @@ private:
     // --- Saved states ---
     void startAutosave();
     void autosaveSoon();
-    bool saveState(const QString& path);
-    bool keepState(const QString& path);  // with the paper
+    bool keepState(const QString& path);  // with the paper, in a file of the program's own
     bool takeState(const QString& path);
     bool autosaveNow();
     bool saveCalculator();  // as the options have it; false when it could not be done
@@ -220,8 +219,8 @@ private:
 
     // --- Help ---
     void buildHelpMenu();
-    void openDocumentation(const QString& target);
     void fillDocumentation();
+    void openDocumentation(const QString& target);
     void showKeyboardHelp();
     void showAbout();
     QMenu* documentationMenu = nullptr;

@@ -41,13 +41,9 @@ void MainWindow::autosaveSoon() {
     autosaveTimer.start(int(std::min<qint64>(quiet, autosaveDue.remainingTime())));
 }
 
-bool MainWindow::saveState(const QString& path) {
-    return qdq_state_save(face->app(), path.toStdString());
-}
-
 bool MainWindow::keepState(const QString& path) {
     const bool paper = qdq_paper_keep(face->app(), StateFiles::paperOf(path).toStdString());
-    return saveState(path) && paper;
+    return qdq_state_save(face->app(), path.toStdString(), true) && paper;
 }
 
 bool MainWindow::takeState(const QString& path) {
@@ -183,7 +179,12 @@ void MainWindow::saveStateAs() {
             return error(tr(saveTitle), tr("The program keeps its own states in this folder, and "
                                            "replaces them. Choose another folder."));
         stateFolder = saveFolder = QFileInfo(path).path();
-        if (!saveState(path)) error(tr(saveTitle), tr(saveFailed));
+        if (qdq_state_save(face->app(), path.toStdString())) return;
+        const QFileInfo file(path);
+        error(tr(saveTitle),
+              file.exists() && !file.isWritable()
+                  ? tr("%1 is protected from writing. Choose another name.").arg(file.fileName())
+                  : tr(saveFailed));
     });
     dialog->open();
 }

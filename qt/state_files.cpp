@@ -91,7 +91,8 @@ bool StateFiles::copy(const QString& source, const QString& target) {
     QFile from(source);
     if (!from.open(QFile::ReadOnly)) return false;
     const QByteArray bytes = from.readAll();
-    return bytes.size() == from.size() && qdq_write_file(target.toStdString(), bytes.toStdString());
+    return bytes.size() == from.size() &&
+           qdq_write_file(target.toStdString(), bytes.toStdString(), true);
 }
 
 QString StateFiles::paperOf(const QString& state) {

@@ -51,6 +51,11 @@ int create_beside(const std::string& target, std::string& name) {
     return -1;
 }
 
+// The administrator may write to all files, but has protected this one on purpose.
+bool is_protected(const std::string& path, mode_t mode) {
+    return !(mode & 0222) || access(path.c_str(), W_OK) != 0;
+}
+
 // Not every file system can change it, and then there is only one.
 bool take_mode(int file, mode_t mode) {
     struct stat now {};
@@ -79,13 +84,15 @@ void qd_atomic_file::write(std::string_view bytes) {
     }
 }
 
-bool qd_atomic_begin(qd_atomic_file& to, const std::string& path) {
+bool qd_atomic_begin(qd_atomic_file& to, const std::string& path, bool own) {
     qd_atomic_finish(to, false);
     if (path.empty()) return false;
     to.target = real_target(path);
     struct stat old {};
     const bool replaces = stat(to.target.c_str(), &old) == 0;
     if (replaces && !S_ISREG(old.st_mode)) return false;
+    if (replaces && !own && is_protected(to.target, old.st_mode)) return false;
+    if (own) old.st_mode |= S_IWUSR;
     to.file = create_beside(to.target, to.temporary);
     to.failed = to.file < 0 || (replaces && !take_mode(to.file, old.st_mode));
     if (to.file < 0) to.temporary.clear();
@@ -107,9 +114,9 @@ bool qd_atomic_finish(qd_atomic_file& to, bool ok) {
     return ok;
 }
 
-bool qd_write_file_atomic(const std::string& path, std::string_view bytes) {
+bool qd_write_file_atomic(const std::string& path, std::string_view bytes, bool own) {
     qd_atomic_file file;
-    if (!qd_atomic_begin(file, path)) return false;
+    if (!qd_atomic_begin(file, path, own)) return false;
     file.write(bytes);
     return qd_atomic_finish(file, true);
 }

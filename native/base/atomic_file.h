@@ -20,8 +20,10 @@ struct qd_atomic_file {
     bool failed = false;
 };
 
-bool qd_atomic_begin(qd_atomic_file&, const std::string& path);
+// A file that is protected from writing stays as it is, unless it is the program's `own`: those
+// come back protected from some backups.
+bool qd_atomic_begin(qd_atomic_file&, const std::string& path, bool own = false);
 // Puts the new file in the place of the old one if `ok` and nothing failed, or else removes it.
 bool qd_atomic_finish(qd_atomic_file&, bool ok);
 
-bool qd_write_file_atomic(const std::string& path, std::string_view bytes);
+bool qd_write_file_atomic(const std::string& path, std::string_view bytes, bool own = false);

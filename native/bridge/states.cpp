@@ -6,8 +6,8 @@
 
 bool qdq_save_ready(const qdq_app* app) { return app && qd_save_ready(*app); }
 bool qdq_unused(const qdq_app* app) { return app && qd_unused(*app); }
-bool qdq_state_save(qdq_app* app, const std::string& path) {
-    return app && qd_state_save(*app, path);
+bool qdq_state_save(qdq_app* app, const std::string& path, bool own) {
+    return app && qd_state_save(*app, path, own);
 }
 bool qdq_state_restore(qdq_app* app, const std::string& path) {
     return app && qd_state_restore(*app, path);

@@ -9,7 +9,8 @@ struct qdq_app;
 // It can be saved now: no key is held, and no card is under way.
 bool qdq_save_ready(const qdq_app*);
 bool qdq_unused(const qdq_app*);  // since it was opened: there is nothing to save
-bool qdq_state_save(qdq_app*, const std::string& path);
+// Files that are protected from writing are replaced only when they are the program's `own`.
+bool qdq_state_save(qdq_app*, const std::string& path, bool own = false);
 // On failure the calculator runs on unchanged, and the notice says why.
 bool qdq_state_restore(qdq_app*, const std::string& path);
 const std::string& qdq_state_notice();  // empty when there is nothing to say

@@ -65,7 +65,8 @@ bool qd_paper_file(qdq_app& app, const std::string& path, bool save) {
     constexpr size_t most_bytes = size_t{paper_columns} * paper_most_lines;
     if (path.empty()) return false;
     if (save) {
-        if (app.paper.roll.count()) return qd_write_file_atomic(path, paper_bytes(app.paper.roll));
+        if (app.paper.roll.count())
+            return qd_write_file_atomic(path, paper_bytes(app.paper.roll), true);
         return unlink(path.c_str()) == 0 || errno == ENOENT;
     }
     if (access(path.c_str(), F_OK) != 0 && errno == ENOENT) return true;

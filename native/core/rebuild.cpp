@@ -59,7 +59,7 @@ bool qd_factory_reset(qdq_app& app, const std::string& state_path, std::string& 
     const auto switches = app.machine.sim->switch_position;
     const auto fill = [&](sim_handle& fresh, std::string& reason) {
         restore_switches(fresh, switches);
-        if (qd_write_file_atomic(state_path, state_text(app, fresh))) return true;
+        if (qd_write_file_atomic(state_path, state_text(app, fresh), true)) return true;
         reason = "The fresh state could not be saved to " + state_path +
                  ". Check the folder and the free space.";
         return false;

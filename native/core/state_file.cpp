@@ -135,10 +135,10 @@ std::string state_text(const qdq_app& app, sim_handle& sim) {
     return write_xml(write_state(state));
 }
 
-bool qd_state_save(qdq_app& app, const std::string& path) {
+bool qd_state_save(qdq_app& app, const std::string& path, bool own) {
     if (path.empty()) return false;
     qd_release(app);
-    return qd_write_file_atomic(path, state_text(app, *app.machine.sim));
+    return qd_write_file_atomic(path, state_text(app, *app.machine.sim), own);
 }
 
 bool qd_state_restore(qdq_app& app, const std::string& path) {

@@ -17,8 +17,8 @@ bool qd_save_ready(const qdq_app&);
 bool qd_unused(const qdq_app&);
 
 // Lets go of every key first. A file that was there stays as it was when the new one cannot be
-// written.
-bool qd_state_save(qdq_app&, const std::string& path);
+// written, or when it is protected and not the program's `own`.
+bool qd_state_save(qdq_app&, const std::string& path, bool own = false);
 // The calculator runs on unchanged, and the notice says why, when the state is refused.
 bool qd_state_restore(qdq_app&, const std::string& path);
 

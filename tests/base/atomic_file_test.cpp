@@ -72,6 +72,16 @@ TEST_F(AtomicFile, LeavesTheOldFileWhenItCannotWrite) {
         EXPECT_FALSE(qd_write_file_atomic(path, "x")) << path;
 }
 
+TEST_F(AtomicFile, RespectsProtectionExceptForTheProgramsOwn) {
+    ASSERT_TRUE(qd_write_file_atomic(folder + "a", "old"));
+    ASSERT_EQ(chmod((folder + "a").c_str(), 0444), 0);
+    EXPECT_FALSE(qd_write_file_atomic(folder + "a", "new"));
+    EXPECT_EQ(read("a"), "old");
+    EXPECT_TRUE(qd_write_file_atomic(folder + "a", "new", true));
+    EXPECT_TRUE(qd_write_file_atomic(folder + "a", "newer")) << "it is not protected any more";
+    EXPECT_EQ(files(), 1u);
+}
+
 // The writer is killed again and again while it replaces one content by another.
 TEST_F(AtomicFile, SurvivesTheDeathOfItsWriter) {
     const std::string contents[] = {std::string(300'000, 'a'), std::string(500'000, 'b')};
