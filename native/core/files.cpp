@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <map>
+#include <utility>
 
 #include "base/files.h"
 #include "base/sha256.h"
@@ -29,19 +30,12 @@ struct FileClaim {
 
 namespace {
 
-// The folder of the locks, which nobody else may enter. Empty when there is none.
-std::string lock_folder() {
-    const char* runtime = std::getenv("XDG_RUNTIME_DIR");
-    const char* temporary = std::getenv("TMPDIR");
-    const std::string folder =
-        runtime && *runtime ? std::string(runtime) + "/quenderil-plus"
-                            : format_text("%s/quenderil-plus-%u",
-                                          temporary && *temporary ? temporary : "/tmp", getuid());
+// It may have been made by somebody else, who then could have put links there.
+bool make_private(const std::string& folder) {
     mkdir(folder.c_str(), 0700);
     struct stat info {};
-    const bool ours = lstat(folder.c_str(), &info) == 0 && S_ISDIR(info.st_mode) &&
-                      info.st_uid == getuid() && (info.st_mode & 077) == 0;
-    return ours ? folder : std::string();
+    return lstat(folder.c_str(), &info) == 0 && S_ISDIR(info.st_mode) && info.st_uid == getuid() &&
+           (info.st_mode & 077) == 0 && access(folder.c_str(), W_OK | X_OK) == 0;
 }
 
 bool is_same_file(int file, const std::string& path) {
@@ -68,6 +62,21 @@ int lock(const std::string& path) {
 
 }  // namespace
 
+// The system's for the user; else one among everybody's temporary files.
+std::string qd_private_folder() {
+    const auto variable = [](const char* name) {
+        const char* value = std::getenv(name);
+        return std::string(value ? value : "");
+    };
+    const std::string own = "/quenderil-plus", among_others = own + format_text("-%u", getuid());
+    const std::pair<std::string, std::string> places[] = {{variable("XDG_RUNTIME_DIR"), own},
+                                                          {variable("TMPDIR"), among_others},
+                                                          {"/tmp", among_others}};
+    for (const auto& [place, name] : places)
+        if (!place.empty() && make_private(place + name)) return place + name;
+    return {};
+}
+
 std::shared_ptr<const FileClaim> qd_claim_file(const std::string& path) {
     static std::map<std::string, std::weak_ptr<const FileClaim>> claims;
     std::error_code error;
@@ -76,7 +85,7 @@ std::shared_ptr<const FileClaim> qd_claim_file(const std::string& path) {
     if (path.empty() || error || real.size() >= PATH_MAX) return nullptr;
     if (auto held = claims[real].lock()) return held;
 
-    const std::string folder = lock_folder();
+    const std::string folder = qd_private_folder();
     if (folder.empty()) return nullptr;
     const std::string name = folder + "/" + sha_256_text(calc_sha_256(real)) + ".lock";
     const int file = lock(name);

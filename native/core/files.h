@@ -1,8 +1,11 @@
-// Files that belong to one window at a time.
+// Files that belong to one window at a time, and the folder for what lasts no longer than one.
 #pragma once
 
 #include <memory>
 #include <string>
+
+// Nobody else may enter it. Empty when there is none.
+std::string qd_private_folder();
 
 struct FileClaim;  // held as long as anybody has it
 

@@ -1,13 +1,13 @@
 #include "hp75/load.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <functional>
 
 #include <unistd.h>
 
 #include "base/text.h"
 #include "core/app.h"
+#include "core/files.h"
 #include "core/input.h"
 #include "hp75/capricorn.h"
 #include "hp75/host_keys.h"
@@ -116,9 +116,13 @@ private:
     void assign(const std::string& names) { enter("ASSIGN IO '" + names + "'"); }
 
     void copy(const std::vector<hp75_file>& files) {
-        namespace fs = std::filesystem;
-        const fs::path image =
-            fs::temp_directory_path() / format_text("quenderil-loader-%d.lif", getpid());
+        const std::string folder = qd_private_folder();
+        if (folder.empty()) {
+            why =
+                "There is no folder for temporary files. Make the one that TMPDIR names, or /tmp.";
+            return;
+        }
+        const std::string image = folder + format_text("/loader-%d.lif", getpid());
         why = hp75_write_loader(image, files);
         const std::string names = hp75_loop_names(m);
         if (why.empty() && !hp75_set_loader(m, image))
@@ -133,8 +137,7 @@ private:
             if (!names.empty()) assign(names);
             if (!before.empty()) why = before;
         }
-        std::error_code ignored;
-        fs::remove(image, ignored);
+        unlink(image.c_str());
     }
 
     // Lines are typed only into a file that was seen to begin: they would spoil another. Codes

@@ -60,8 +60,22 @@ TEST(Claims, GiveAFileToOneWindow) {
     EXPECT_TRUE(std::filesystem::is_empty(mini.root + "quenderil-plus")) << "nothing is left";
 
     std::filesystem::permissions(mini.root + "quenderil-plus", std::filesystem::perms::all);
-    EXPECT_FALSE(qd_claim_file(disc)) << "others could take the locks";
+    EXPECT_NE(qd_private_folder(), mini.root + "quenderil-plus") << "others could take the locks";
+    EXPECT_TRUE(qd_claim_file(disc));
     unsetenv("XDG_RUNTIME_DIR");
+}
+
+TEST(Claims, NeedNoFolderOfTheSystem) {
+    const MiniCalculator mini;
+    const std::string own = "/quenderil-plus-" + std::to_string(getuid());
+    setenv("XDG_RUNTIME_DIR", (mini.root + "gone").c_str(), 1);
+    setenv("TMPDIR", mini.root.c_str(), 1);
+    EXPECT_EQ(qd_private_folder(), mini.root + own);
+    EXPECT_TRUE(qd_claim_file(mini.root + "disc"));
+    setenv("TMPDIR", (mini.root + "gone").c_str(), 1);
+    EXPECT_EQ(qd_private_folder(), "/tmp" + own);
+    unsetenv("XDG_RUNTIME_DIR");
+    unsetenv("TMPDIR");
 }
 
 }  // namespace
