@@ -100,13 +100,14 @@ int main(int argc, char** argv) {
     if (line.debugger && path.isEmpty()) {
         qdq_catalog_scan(line.faces.toStdString());
         path = QString::fromStdString(qdq_catalog_resolve("41cv").value_or(""));
+    }
     path.isEmpty() ? window.openLastOrDefault() : window.openDocument(path);
     // The debugger opens beside it, and would hide a calculator in the middle of most screens.
     if (line.debugger && qdq::setting::windowPlace.get().isEmpty())
         window.move(window.screen()->availableGeometry().topLeft());
     window.show();
-    if (line.debugger) window.startInDebugger();
     window.setSoundEnabled(qdq::setting::sound.get());
+    if (line.debugger) window.startInDebugger();
     qdq::InstanceServer server(window);
     server.listen();
     qdq::endOnSignals();

@@ -84,7 +84,7 @@ void OverlayMenu::browse() {
 void OverlayMenu::openFile(const QString& path) {
     if (!face.app()) return;
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!QFileInfo(path).isFile() || !file.open(QIODevice::ReadOnly))
         return emit refused(tr("Overlay"), tr("The file cannot be read."));
     const std::string text = file.read(longestFile + 1).toStdString();
     std::string why;

@@ -2,9 +2,12 @@
 
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 #include <fstream>
+
+#include "base/text.h"
 
 namespace {
 bool has_type(const std::string& path, mode_t type) {
@@ -28,13 +31,23 @@ bool may_write_file(const std::string& path) {
            (stat(path.c_str(), &info) != 0 ? errno == ENOENT : S_ISREG(info.st_mode));
 }
 
+std::vector<std::string> names_in(const std::string& folder) {
+    std::vector<std::string> names;
+    std::error_code error;
+    for (std::filesystem::directory_iterator at(folder, error), end; !error && at != end;
+         at.increment(error))
+        names.push_back(at->path().filename());
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
 std::optional<std::string> read_whole(const std::string& path, size_t limit) {
-    if (dir_exists(path)) return std::nullopt;
+    if (!file_exists(path)) return std::nullopt;
     std::ifstream file(path, std::ios::binary);
     if (!file) return std::nullopt;
     std::string bytes;
     char part[65536];
-    // Read to the end rather than trusting the size: pipes have none, and a file may grow.
+    // Read to the end rather than trusting the size: a file may grow.
     while (file.read(part, sizeof part) || file.gcount() > 0) {
         bytes.append(part, static_cast<size_t>(file.gcount()));
         if (bytes.size() > limit) return std::nullopt;
@@ -50,6 +63,14 @@ std::string folder_of(std::string_view path) {
 
 std::string file_name_of(std::string_view path) {
     return std::string(path.substr(folder_of(path).size()));
+}
+
+std::string numbered_name(const std::string& name, int number) {
+    constexpr size_t longest = 250;  // of 255: the file's companions have longer names
+    const std::filesystem::path whole(name);
+    const std::string end = '-' + std::to_string(number) + whole.extension().native();
+    const std::string stem = whole.stem();
+    return std::string(cut_at_character(stem, longest - std::min(longest, end.size()))) + end;
 }
 
 std::string base_filename_with_suffix(std::string_view path, std::string_view suffix) {

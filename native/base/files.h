@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 bool file_exists(const std::string& path);
 bool dir_exists(const std::string& path);
@@ -11,13 +12,18 @@ bool dir_exists(const std::string& path);
 std::string real_path(const std::string& path);
 // There is nothing of that name, or a regular file: no device or pipe, which nobody may ever read.
 bool may_write_file(const std::string& path);
+// What lies in a folder, by name and in order. Nothing when it cannot be read.
+std::vector<std::string> names_in(const std::string& folder);
 
-// The whole file, or nothing when it cannot be read or holds more than `limit` bytes.
+// The whole file, or nothing when it cannot be read, is no regular file, or holds more than `limit`
+// bytes.
 std::optional<std::string> read_whole(const std::string& path, size_t limit);
 
 // Everything up to and including the last "/", empty without one.
 std::string folder_of(std::string_view path);
 // What follows the last "/".
 std::string file_name_of(std::string_view path);
+// "name-2.mod" for "name.mod", in the length that file names may have.
+std::string numbered_name(const std::string& name, int number);
 // The file name, cut at its first "."; with a suffix, "." and the suffix follow.
 std::string base_filename_with_suffix(std::string_view path, std::string_view suffix);

@@ -1,7 +1,6 @@
 #include "cards/catalogue.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "base/files.h"
 #include "base/text.h"
@@ -56,10 +55,7 @@ card_catalogue qd_card_catalogue_open(const std::string& path, const std::string
     };
     std::vector<Folder> folders;
     Names unreadable, too_many;
-    std::error_code error;
-    for (std::filesystem::directory_iterator at(path, error), end; !error && at != end;
-         at.increment(error)) {
-        const std::string name = at->path().filename();
+    for (const std::string& name : names_in(path)) {
         if (name.size() > longest_name || !file_exists(path + '/' + name + "/manifest.xml"))
             continue;
         if (folders.size() == most_folders) {

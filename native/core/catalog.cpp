@@ -60,10 +60,9 @@ std::optional<CatalogEntry> read_entry(const std::string& parent, const std::str
 // Of a folder without an entry; empty when it holds no calculator.
 std::string why_missing(const std::string& path, const std::string& name) {
     std::set<std::string> skins, definitions;
-    std::error_code error;
-    for (const auto& file : fs::directory_iterator(path, error)) {
-        if (file.path().extension() == ".kml") skins.insert(file.path().stem());
-        if (file.path().extension() == ".qcf") definitions.insert(file.path().stem());
+    for (const fs::path file : names_in(path)) {
+        if (file.extension() == ".kml") skins.insert(file.stem());
+        if (file.extension() == ".qcf") definitions.insert(file.stem());
     }
     if (skins.empty() && definitions.empty()) return {};
     if (!is_model_name(name)) return "The folder's name may have letters, digits, - and _ alone.";
@@ -96,13 +95,13 @@ std::map<std::string, size_t> variant_ranks(const std::string& folder) {
 
 std::string folder_stamp(const std::string& folder) {
     std::string stamp;
-    std::error_code error;
-    for (const auto& file : fs::directory_iterator(folder, error)) {
+    for (const auto& name : names_in(folder)) {
+        const fs::path file = fs::path(folder) / name;
         std::error_code gone;
-        const auto size = file.is_regular_file(gone) ? file.file_size(gone) : 0;
-        const auto time = file.last_write_time(gone).time_since_epoch().count();
-        stamp += format_text("%s %ju %jd\n", file.path().filename().c_str(),
-                             static_cast<uintmax_t>(size), static_cast<intmax_t>(time));
+        const auto size = fs::is_regular_file(file, gone) ? fs::file_size(file, gone) : 0;
+        const auto time = fs::last_write_time(file, gone).time_since_epoch().count();
+        stamp += format_text("%s %ju %jd\n", name.c_str(), static_cast<uintmax_t>(size),
+                             static_cast<intmax_t>(time));
     }
     return stamp;
 }
@@ -127,9 +126,8 @@ std::optional<qd_skin_info> checked_skin(const std::string& path, const std::str
 std::vector<CatalogFault> catalog_faults(const std::string& folder,
                                          const std::vector<CatalogEntry>& entries) {
     std::vector<CatalogFault> faults;
-    std::error_code error;
-    for (const auto& place : fs::directory_iterator(folder, error)) {
-        const std::string name = place.path().filename(), path = place.path().string() + "/";
+    for (const auto& name : names_in(folder)) {
+        const std::string path = (fs::path(folder) / name).string() + "/";
         std::string reason;
         const auto entry = std::find_if(entries.begin(), entries.end(), [&](const auto& one) {
             return one.pack.empty() && one.folder == name;
@@ -147,8 +145,6 @@ std::vector<CatalogFault> catalog_faults(const std::string& folder,
                 reason.erase(at, start.size());
         faults.push_back({name, reason.substr(0, reason.find('\n'))});
     }
-    std::sort(faults.begin(), faults.end(),
-              [](const auto& a, const auto& b) { return a.folder < b.folder; });
     return faults;
 }
 
@@ -162,17 +158,10 @@ void catalog_sort(std::vector<CatalogEntry>& entries) {
 }
 
 std::vector<CatalogEntry> catalog_scan(const std::string& folder) {
-    std::vector<std::string> folders;
-    std::error_code error;
-    for (const auto& entry : fs::directory_iterator(folder, error)) {
-        const std::string name = entry.path().filename().string();
-        if (is_model_name(name) && dir_exists(entry.path().string())) folders.push_back(name);
-    }
-    std::sort(folders.begin(), folders.end());  // so that the limit cuts the same everywhere
-
     const auto ranks = variant_ranks(folder);
     std::vector<CatalogEntry> entries;
-    for (const auto& name : folders) {
+    for (const auto& name : names_in(folder)) {
+        if (!is_model_name(name) || !dir_exists(fs::path(folder) / name)) continue;
         if (entries.size() == most_catalog_entries) break;
         if (auto entry = read_entry(folder, name)) {
             const auto rank = ranks.find(name);

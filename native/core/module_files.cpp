@@ -26,9 +26,8 @@ bool is_module_name(const fs::path& path) {
 
 std::vector<std::string> files_in(const std::string& folder) {
     std::vector<std::string> files;
-    std::error_code error;
-    for (const auto& entry : fs::directory_iterator(folder, error))
-        if (file_exists(entry.path())) files.push_back(entry.path());
+    for (const auto& name : names_in(folder))
+        if (const fs::path file = fs::path(folder) / name; file_exists(file)) files.push_back(file);
     return files;
 }
 
@@ -44,11 +43,10 @@ void keep_names(const std::string& module, const std::string& kept) {
 }
 
 // "name.mod", or "name-2.mod" and so on when there is one already.
-std::string free_name(const fs::path& folder, const fs::path& name) {
+std::string free_name(const fs::path& folder, const std::string& name) {
+    std::error_code error;
     fs::path free = folder / name;
-    for (int i = 2; fs::exists(free); ++i)
-        free =
-            folder / (name.stem().native() + '-' + std::to_string(i) + name.extension().native());
+    for (int i = 2; fs::exists(free, error); ++i) free = folder / numbered_name(name, i);
     return free;
 }
 

@@ -1,6 +1,5 @@
 #include "core/packs.h"
 
-#include <algorithm>
 #include <filesystem>
 
 #include "base/files.h"
@@ -61,10 +60,9 @@ std::optional<Pack> read_pack(const std::string& folder, std::string& error) {
 
 std::vector<std::string> folders_in(const std::string& folder) {
     std::vector<std::string> folders;
-    std::error_code error;
-    for (const auto& entry : fs::directory_iterator(folder, error))
-        if (entry.is_directory(error)) folders.push_back(entry.path().string());
-    std::sort(folders.begin(), folders.end());
+    for (const auto& name : names_in(folder))
+        if (const fs::path path = fs::path(folder) / name; dir_exists(path))
+            folders.push_back(path);
     return folders;
 }
 
@@ -126,8 +124,9 @@ std::string catalog_pack_report(const std::string& calculators_folder,
     if (calculators_folder.empty()) return {};
     std::string report = "\n\nFaceplate pacs searched beside faceplates in " + calculators_folder +
                          "\n(faceplate-pacs and */faceplate-pacs).";
+    std::error_code error;
     const std::string place =
-        fs::absolute(calculators_folder / fs::path("")).parent_path().parent_path();
+        fs::absolute(calculators_folder / fs::path(""), error).parent_path().parent_path();
     report_packs(place + "/faceplate-pacs", report);
     for (const std::string& folder : folders_in(place))
         report_packs(folder + "/faceplate-pacs", report);

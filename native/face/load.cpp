@@ -1,7 +1,5 @@
 #include "face/load.h"
 
-#include <fstream>
-
 #include "base/files.h"
 #include "base/text.h"
 #include "face/reader/reader.h"
@@ -85,9 +83,9 @@ std::unique_ptr<qd_face> qd_face_load_beside(const std::string& skin, const std:
 std::unique_ptr<qd_face> guise_load(const std::string& folder, const std::string& model,
                                     const std::string& variant, bool* missing) {
     std::string path = folder + model + "-adaptive/" + model + variant + ".face";
-    if (!std::ifstream(path)) path = folder + model + "/" + model + variant + ".face";
+    if (!file_exists(path)) path = folder + model + "/" + model + variant + ".face";
     std::string message;
     auto face = qd_face_load(path, message);
-    if (!face && missing && !std::ifstream(path)) *missing = true;
+    if (!face && missing && !file_exists(path)) *missing = true;
     return face;
 }

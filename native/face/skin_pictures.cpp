@@ -34,8 +34,9 @@ std::optional<std::string> read_picture(const std::string& skin_path, const std:
         return std::nullopt;
     }
     const std::string path = folder_of(skin_path) + name;
-    std::ifstream file(path, std::ios::binary | std::ios::ate);
-    if (!file || !file_exists(path)) {
+    std::ifstream file;
+    if (file_exists(path)) file.open(path, std::ios::binary | std::ios::ate);
+    if (!file.is_open()) {
         message = about(name, "A referenced skin image is missing.");
         return std::nullopt;
     }

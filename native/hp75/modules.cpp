@@ -34,13 +34,13 @@ std::optional<std::string> keep_module(const hp75_machine& m, const fs::path& fi
     if (!error.empty()) return std::nullopt;
     const fs::path folder = settings().user_modules;
     std::string name = file.filename();
+    std::error_code failed;
     for (int n = 2;; ++n) {
         const auto there = hp75_find_module(m, name);
         if (there == rom) return name;
-        if (!there && !fs::exists(folder / name)) break;
-        name = file.stem().string() + '-' + std::to_string(n) + file.extension().string();
+        if (!there && !fs::exists(folder / name, failed)) break;
+        name = numbered_name(file.filename(), n);
     }
-    std::error_code failed;
     fs::create_directories(folder, failed);
     if (folder.empty() ||
         !qd_write_file_atomic(folder / name, std::string(rom->begin(), rom->end()))) {

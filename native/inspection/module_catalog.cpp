@@ -117,13 +117,12 @@ std::string overlay_names(const std::string& module_file) {
 std::vector<ReadFile> files_at_hand(const qdq_app& app) {
     static FileCache<ReadFile> known(read_info);
     std::map<std::string, ReadFile> files;
-    for (const std::string& folder : module_folders(app)) {
-        std::error_code error;
-        for (const auto& entry : std::filesystem::directory_iterator(folder, error)) {
-            if (!equal_ignoring_case(entry.path().extension().native(), ".mod")) continue;
-            if (auto file = known.get(entry.path())) files.try_emplace(file->info.file, *file);
+    for (const std::string& folder : module_folders(app))
+        for (const std::string& name : names_in(folder)) {
+            const std::filesystem::path path = std::filesystem::path(folder) / name;
+            if (!equal_ignoring_case(path.extension().native(), ".mod")) continue;
+            if (auto file = known.get(path)) files.try_emplace(file->info.file, *file);
         }
-    }
     std::vector<ReadFile> all;
     for (auto& [name, file] : files) all.push_back(std::move(file));
     return all;

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "base/files.h"
 #include "base/text.h"
 #include "core/app.h"
 #include "core/calculator.h"
@@ -66,6 +67,7 @@ bool Trace::start(sim_handle& traced, const std::string& model, const std::strin
         wanted.bank > 3 || wanted.options > trace_option::all || wanted.limit < 1 ||
         wanted.limit > highest_limit)
         return false;
+    if (!may_write_file(path)) return false;
     std::ofstream opened(path,
                          std::ios::binary | (wanted.append ? std::ios::app : std::ios::trunc));
     if (!opened) return false;

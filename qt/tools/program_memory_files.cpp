@@ -46,7 +46,7 @@ void ProgramMemoryWindow::importFile() {
 
 void ProgramMemoryWindow::readFile(const QString& path) {
     QFile file(path);
-    const bool opened = file.open(QFile::ReadOnly);
+    const bool opened = QFileInfo(path).isFile() && file.open(QFile::ReadOnly);
     const QByteArray bytes = file.read(longestListing + 1);
     if (!opened || file.error() != QFile::NoError)
         return setStatus(tr("Cannot read the UTF-8 listing."));
