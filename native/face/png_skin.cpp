@@ -138,12 +138,14 @@ private:
         return true;
     }
     bool display() {
-        const bool drawn = std::any_of(
-            kml_.segments.begin(), kml_.segments.end(),
-            [](const auto& one) { return one && one->kind != kml_segment_kind::scaled; });
-        if (kml_.matrix_cols <= 0 && (!kml_.segments_image.empty() || !drawn) &&
-            !load(kml_.segments_image, skin_.segment_atlas))
-            return false;
+        if (kml_.matrix_cols <= 0) {
+            const bool pictured = !kml_.segments_image.empty();
+            if (!pictured && !draws_segments(kml_)) {
+                message_ = no_segments;
+                return false;
+            }
+            if (pictured && !load(kml_.segments_image, skin_.segment_atlas)) return false;
+        }
         if (!kml_.annunciators_image.empty())
             return load(kml_.annunciators_image, skin_.annunciators);
         const kml_wh_t& size = kml_.lcd_size;

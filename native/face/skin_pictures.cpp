@@ -70,6 +70,12 @@ std::optional<Picture> load_skin_picture(const std::string& skin_path, const std
     return picture;
 }
 
+bool draws_segments(const kml_t& kml) {
+    return std::ranges::any_of(kml.segments, [](const auto& segment) {
+        return segment && segment->kind != kml_segment_kind::scaled;
+    });
+}
+
 PngSize skin_canvas_size(const kml_t& kml, const PngSize& picture) {
     const bool at_corner = kml.background_offset.value_or(kml_xy_t{}) == kml_xy_t{};
     const kml_wh_t part = kml.background_size.value_or(kml_wh_t{});

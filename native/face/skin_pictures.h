@@ -27,6 +27,11 @@ struct skin_budget {
     bool add(uint64_t more, std::string& message);
 };
 
+// Whether the digits' segments are drawn from outlines. A skin without these has a picture of them.
+bool draws_segments(const kml_t& kml);
+inline constexpr const char* no_segments =
+    "The skin's display has no segments. Add a picture of them, or their outlines.";
+
 // Checks a skin that shows pictures, without decoding any. Nothing when it cannot be shown.
 std::optional<PngSize> check_skin_pictures(const std::string& skin_path, const kml_t& kml,
                                            skin_budget& budget, std::string& message);

@@ -64,14 +64,11 @@ private:
     }
     bool segments() {
         if (matrix()) return true;
-        int declared = 0;
-        bool drawn = false;
-        for (const auto& segment : kml_.segments) {
-            declared += segment.has_value();
-            drawn |= segment && segment->kind != kml_segment_kind::scaled;
-        }
-        if (!kml_.segments_alpha)
-            return (kml_.segments_image.empty() && drawn) || picture(kml_.segments_image);
+        if (kml_.segments_image.empty())
+            return (draws_segments(kml_) && !kml_.segments_alpha) || fail(no_segments);
+        if (!kml_.segments_alpha) return picture(kml_.segments_image).has_value();
+        const auto declared = std::ranges::count_if(
+            kml_.segments, [](const auto& segment) { return segment.has_value(); });
         const auto atlas = picture(kml_.segments_image);
         if (!atlas) return false;
         const kml_wh_t cell = kml_.segments_size.value_or(kml_wh_t{});

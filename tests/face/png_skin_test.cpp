@@ -106,10 +106,14 @@ TEST_F(PngSkin, ShowsTheBackgroundOfAPictureThatHasMore) {
 }
 
 TEST_F(PngSkin, RefusalsSayWhatIsWrong) {
+    std::string dark = skin_text();
+    dark.erase(dark.find(" segment 'a'"),
+               std::string(" segment 'a' rect offset 1 1 size 8 3 end").size());
     const struct {
         std::string text;
         const char* reason;
     } cases[] = {
+        {dark, "The skin's display has no segments. Add a picture of them, or their outlines."},
         {skin_text("", "a/b.png"),
          "a/b.png: Skin image paths and control characters are not allowed."},
         {skin_text("", ".."), "..: Skin image must have a plain filename."},
