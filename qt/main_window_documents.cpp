@@ -69,6 +69,7 @@ void MainWindow::buildFileMenu() {
     connect(firmware, &QMenu::aboutToShow, this, [=, this] { fillFirmwareMenu(firmware); });
     recentMenu = menu->addMenu(tr("&Recent Calculators"));
     recentMenu->setToolTipsVisible(true);
+    connect(menu, &QMenu::aboutToShow, this, &MainWindow::refreshRecent);
     refreshRecent();
     menu->addSeparator();
 
@@ -242,10 +243,13 @@ void MainWindow::refreshRecent() {
         recentMenu->removeAction(old);
         old->deleteLater();
     }
-    for (const QString& path : setting::recent.get())
+    for (const QString& path : setting::recent.get()) {
+        // The program removes old states of its own. Other files may be on a disk that comes back.
+        if (StateFiles::isOwn(path) && !QFileInfo::exists(path)) continue;
         add(recentMenu, literally(QFileInfo(path).fileName()), [this, path] {
             openDocument(path);
         })->setToolTip(path);
+    }
     recentMenu->menuAction()->setEnabled(!recentMenu->isEmpty());
 }
 

@@ -124,6 +124,7 @@ bool MainWindow::openStateFile(const QString& path) {
             tr("Cannot open that state file: %1").arg(QString::fromStdString(qdq_state_notice())));
     };
 
+    if (!QFileInfo::exists(path)) return refuse(tr("There is no file %1.").arg(path));
     scanCatalog();
     const auto named = qdq_state_model(path.toStdString());
     if (!named) return unreadable();
