@@ -1,4 +1,6 @@
 // Checking a skin that shows pictures: what it names exists, fits together and fits into memory.
+#include <algorithm>
+
 #include "face/paper_region.h"
 #include "face/skin_pictures.h"
 
