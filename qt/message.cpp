@@ -15,19 +15,13 @@ QWidget* windowInUse(QWidget* parent) {
 }
 
 std::unique_ptr<QMessageBox> make(QWidget* parent, QMessageBox::Icon icon, const QString& title,
-                                  const QString& text, QMessageBox::StandardButtons buttons) {
-    auto box = std::make_unique<QMessageBox>(icon, title, text, buttons, windowInUse(parent));
-    box->setTextFormat(Qt::PlainText);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    return box;
-}
-
-std::unique_ptr<QMessageBox> make(QWidget* parent, QMessageBox::Icon icon, const QString& title,
                                   const QString& text, const Answers& answers) {
     QMessageBox::StandardButtons buttons;
     for (const Answer& answer : answers) buttons |= answer.button;
-    auto box = make(parent, icon, title, text, buttons);
+    auto box = std::make_unique<QMessageBox>(icon, title, text, buttons, windowInUse(parent));
     box->setDefaultButton(answers.front().button);
+    box->setTextFormat(Qt::PlainText);
+    box->setAttribute(Qt::WA_DeleteOnClose);
     return box;
 }
 
@@ -59,29 +53,16 @@ void askNow(QWidget* parent, QMessageBox::Icon icon, const QString& title, const
     act(answers, clicked);
 }
 
-QMessageBox* showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title,
-                         const QString& text, QMessageBox::StandardButtons buttons,
-                         QMessageBox::StandardButton byDefault) {
-    QMessageBox* box = make(parent, icon, title, text, buttons).release();
-    box->setDefaultButton(byDefault);
-    box->open();
-    return box;
+void showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title,
+                 const QString& text) {
+    askQuestion(parent, icon, title, text, {Answer{QMessageBox::Ok}});
 }
 
 void showNotice(QWidget* parent, const QString& title, const QString& text) {
     QMessageBox* box =
-        make(parent, QMessageBox::Information, title, text, QMessageBox::Ok).release();
+        make(parent, QMessageBox::Information, title, text, {Answer{QMessageBox::Ok}}).release();
     box->setModal(false);  // before it is shown, or the window stays blocked for ever
     box->show();
-}
-
-QMessageBox::StandardButton askNow(QWidget* parent, QMessageBox::Icon icon, const QString& title,
-                                   const QString& text, QMessageBox::StandardButtons buttons,
-                                   QMessageBox::StandardButton byDefault) {
-    const auto box = make(parent, icon, title, text, buttons);
-    box->setAttribute(Qt::WA_DeleteOnClose, false);
-    box->setDefaultButton(byDefault);
-    return QMessageBox::StandardButton(box->exec());
 }
 
 }  // namespace qdq

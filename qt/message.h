@@ -23,15 +23,9 @@ void askNow(QWidget* parent, QMessageBox::Icon icon, const QString& title, const
             const Answers& answers);
 
 // Returns at once, and the window waits.
-QMessageBox* showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title,
-                         const QString& text,
-                         QMessageBox::StandardButtons buttons = QMessageBox::Ok,
-                         QMessageBox::StandardButton byDefault = QMessageBox::NoButton);
+void showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title,
+                 const QString& text);
 // The window stays usable beside it.
 void showNotice(QWidget* parent, const QString& title, const QString& text);
-// Waits for the button: for what cannot go on without an answer.
-QMessageBox::StandardButton askNow(QWidget* parent, QMessageBox::Icon icon, const QString& title,
-                                   const QString& text, QMessageBox::StandardButtons buttons,
-                                   QMessageBox::StandardButton byDefault = QMessageBox::NoButton);
 
 }  // namespace qdq

@@ -56,11 +56,6 @@ public:
     // A question about the open calculator, over the window that asks. No answer acts on another.
     virtual void ask(QWidget* over, QMessageBox::Icon icon, const QString& title,
                      const QString& text, Answers answers) = 0;
-    void ask(QMessageBox::Icon icon, const QString& title, const QString& text,
-             QMessageBox::StandardButton yes, QMessageBox::StandardButton no,
-             std::function<void()> run) {
-        ask(widget(), icon, title, text, {{no}, {yes, std::move(run)}});
-    }
 };
 
 }  // namespace qdq
