@@ -181,7 +181,7 @@ TEST_F(Documents, AStateThatCannotBeRestoredIsKept) {
     EXPECT_EQ(QDir(StateFiles::folder(StateFiles::Saved)).entryList({"rpn-*-*.qsv"}).size(), 1);
 
     EXPECT_FALSE(window->openDocument(folder + "nowhere.QSV"));
-    EXPECT_EQ(said(), "Cannot open that state file: The saved state cannot be read.");
+    EXPECT_EQ(said(), "There is no file " + folder + "nowhere.QSV.");
     EXPECT_EQ(window->modelId(), "rpn");
 }
 
