@@ -66,6 +66,12 @@ bool is_column_titles(std::string_view line) {
     return known >= 2 && static_cast<size_t>(known) * 2 >= fields.size();
 }
 
+// As letters quote others.
+std::string_view unquoted(std::string_view line) {
+    while (line.starts_with("> ")) line = trim(line.substr(2));
+    return line;
+}
+
 // What handbooks have their readers press before the first step and behind the last one.
 bool is_no_step(std::string_view line) {
     constexpr std::string_view keys = "P/R PRGM CLPRGM CLEARPRGM CLEARPROGRAM";
@@ -153,7 +159,7 @@ private:
             if (!take_rezirorev(line, taken)) return false;
             if (taken) return true;
         }
-        while (line.starts_with("> ")) line = trim(line.substr(2));  // quoted in a letter
+        line = unquoted(line);
         const bool comment = qd_listing_hash_comment(line);
         if (comment) return take_comment(comment_text(line), true);
         if (!commented_ &&
@@ -167,12 +173,7 @@ private:
             const size_t dash = line.find_first_not_of("0123456789");
             if (dash != line.npos && dash > 0 && row[dash] == '-') row[dash] = '\t';
         } else {
-            row.resize(inline_comment(row));
-            if (const size_t abs = row.find("|x|");
-                std::ranges::count(row, '|') == 2 && abs != row.npos)
-                row.replace(abs, 3, "ABS");
-            std::replace(row.begin(), row.end(), '|', '\t');  // a table
-            row = with_number_first(model(), plain_row(row));
+            row = row_of(line);
         }
         return take_row(std::move(row));
     }
@@ -345,14 +346,16 @@ private:
         return matcher_->step_row(program, trim(row), line_, error_);
     }
 
+    std::string row_of(std::string_view line) const {
+        return with_number_first(model(), plain_row(line.substr(0, inline_comment(line))));
+    }
+
     // The rows from this one on, without what else may stand between them.
     std::vector<std::string> rows_from(std::string_view row) const {
         std::vector<std::string> rows{std::string(row)};
         for (ListingLines lines(rest_); rows.size() < program_step_limit && lines.next();)
             if (!qd_listing_hash_comment(lines.line()))
-                rows.push_back(with_number_first(
-                    program.model,
-                    plain_row(lines.line().substr(0, inline_comment(lines.line())))));
+                rows.push_back(row_of(unquoted(lines.line())));
         return rows;
     }
 
@@ -378,6 +381,11 @@ private:
                 program.steps.begin(), program.steps.end(),
                 [&](const auto& other) { return other.bank != step.bank || other.number >= 0; });
             if (numbered || !may_target(step)) continue;
+            if (matcher_->several_line && matcher_->numbers_reliable)
+                return fail(format_text(
+                    "Line %d holds several steps, so %s on line %d may go to another one than it "
+                    "did. Give each step a line and a number of its own.",
+                    matcher_->several_line, step.text.c_str(), step.line));
             return fail(format_text(
                 "Line %d: %s can target an absolute step. Keep the original step numbers.",
                 step.line, step.text.c_str()));

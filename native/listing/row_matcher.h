@@ -33,6 +33,7 @@ public:
     bool numbers_reliable = false;  // a number in front is the step's, as the rows count up
     char slot = 0;                  // of the HP-95C
     int unrecognized = 0;           // mnemonics, where the keycodes told the step
+    int several_line = 0;           // the first with several steps; 0: none
     int remarks = 0;                // lines that are no steps, in a listing with step numbers
 
 private:

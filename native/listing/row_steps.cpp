@@ -161,6 +161,7 @@ bool RowMatcher::step_row(qd_program& program, std::string_view written, int lin
         return false;
     }
     rows_counted_ = true;
+    if (several_line == 0) several_line = line;
     if (sure)
         for (size_t i = first; i < program.steps.size(); ++i)
             program.steps[i].number = expected + static_cast<int>(i - first);
@@ -169,7 +170,21 @@ bool RowMatcher::step_row(qd_program& program, std::string_view written, int lin
 }
 
 bool RowMatcher::several_steps(qd_program& program, std::string_view row, int line) {
-    if (const auto parts = parts_of(row); parts.size() > 1) return all_parts(program, parts, line);
+    if (auto parts = parts_of(row); parts.size() > 1) {
+        const Place before(*this, program);
+        for (size_t i = 0; i < parts.size(); ++i) {
+            if (part(program, parts[i], line)) continue;
+            if (i + 1 == parts.size()) return before.restore(*this, program);
+            // "ŷ, r" is one key.
+            const auto start = static_cast<size_t>(parts[i].data() - row.data());
+            const auto& next = parts[i + 1];
+            const auto end = static_cast<size_t>(next.data() + next.size() - row.data());
+            if (!one_step(program, row.substr(start, end - start), line))
+                return before.restore(*this, program);
+            ++i;
+        }
+        return true;
+    }
     auto keys = keys_of_number(row);
     if (keys.empty()) {  // "1 EEX 3"
         const auto apart = words(row, " \t");

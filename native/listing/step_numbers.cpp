@@ -13,11 +13,10 @@ size_t digits_of(std::string_view text) {
 }
 
 // "01-12" could be a branch of the HP-55, and "16-35" is a keycode of the HP-97.
-size_t digits_before_dash(std::string_view model) {
-    return model == "55" ? most_digits + 1 : model == "97" ? 3 : 2;
-}
+size_t digits_before_dash(std::string_view model) { return model == "55" || model == "97" ? 3 : 2; }
 
 constexpr Spelling signs[] = {
+    {"\",\"", ","},  {",\"", ","},    {"\",", ","},  // a table with commas
     {"\u00A0", " "}, {"\u2009", " "}, {"\u202F", " "}, {"\"", " "}, {"“", " "},
     {"”", " "},      {"−", "-"},      {"–", "-"},      {"—", "-"},  {"‐", "-"},
     {"\u2011", "-"}, {"‒", "-"},      {"－", "-"},
@@ -68,14 +67,23 @@ numbered_row take_step_number(std::string_view model, std::string_view row) {
         text.remove_prefix(text[0] == 'u' ? 0 : mark);  // it belongs to the keycodes, too
     }
     text = trim(text);
-    if (text.starts_with(',')) text = trim(text.substr(1));
+    if (text.starts_with(',')) {
+        text.remove_prefix(1);
+        if (text.starts_with(' ')) return {.rest = std::string(row)};  // "1, +, RTN"
+    }
     if (text.empty()) return {.rest = std::string(row)};
     taken.number = static_cast<int>(*parse_integer(number, 10));
     taken.rest = text;
     return taken;
 }
 
-std::string plain_row(std::string_view row) { return std::string(trim(respelled(row, signs))); }
+std::string plain_row(std::string_view written) {
+    std::string row = respelled(written, signs);
+    if (const size_t abs = row.find("|x|"); std::ranges::count(row, '|') == 2 && abs != row.npos)
+        row.replace(abs, 3, "ABS");
+    std::ranges::replace(row, '|', '\t');
+    return std::string(trim(row));
+}
 
 std::string with_number_first(std::string_view model, std::string_view row) {
     for (const auto field : words(row, " \t")) {

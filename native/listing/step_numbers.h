@@ -14,7 +14,7 @@ struct numbered_row {
 
 numbered_row take_step_number(std::string_view model, std::string_view row);
 
-// With plain blanks, dashes and no quotes, whatever web pages and word processors made of them.
+// With plain blanks and dashes, without quotes, and with tabs between the columns of a table.
 std::string plain_row(std::string_view row);
 
 // The same row with its number in front: handbooks have "f LBL A  001-42,21,11", too.

@@ -170,8 +170,13 @@ TEST(Reader, TakesListingsOfManyKinds) {
         // Rows with several steps. After them the rows may be numbered, or the steps.
         {"15c", "LBL A, 10, ×, 1E-3, RTN",
          "15c: [LBL A|42 21 11] [1|1] [0|0] [*|20] [1|1] [EEX|26] [3|3] [CHS|16] [RTN|43 32]"},
+        {"12c", "1, ENTER, g x̂, r, +", "12c: [1|1] [ENTER|36] [XHAT, R|43 1] [+|40]"},
+        {"15c", "1,\"LBL A\",\"42 21 11\"", "15c: 1[LBL A|42 21 11]"},
         {"15c", "1 LBL A\n2 10\n3 ×\n4 RTN",
          "15c: 1[LBL A|42 21 11] 2[1|1] 3[0|0] [*|20] [RTN|43 32]"},
+        {"25", "01 LN\n02 10\n03 ×\n04 GTO 02\n05 SIN",
+         "Line 2 holds several steps, so GTO 02 on line 4 may go to another one than it did. Give "
+         "each step a line and a number of its own."},
         {"55", "01 STO + 1\n04 f SIN\n06 GTO 00",
          "55: 1[STO|33] 2[+|61] 3[1|01] 4[F|31] 5[SIN|12] 6[GTO 00|-00]"},
         {"65", "LBL A  23 11\nf⁻¹ √x\n1/x\nDSP .2\ng x≤y\nRTN",

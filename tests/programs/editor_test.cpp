@@ -154,6 +154,11 @@ TEST_F(Editor, TakesProgramsOfOtherModels) {
     ASSERT_TRUE(editor.apply());
     EXPECT_EQ(editor.message.substr(editor.message.find("steps.") + 7), told);
 
+    // Most listings of the HP-67 are the HP-97's, and seldom say so.
+    start("67", "SIN");
+    ASSERT_TRUE(editor.import("001 *LBLA 21 11\n002 X² 53\n003 RTN 24")) << editor.message;
+    EXPECT_EQ(rows(), "LBL A; X²; RTN; ");
+
     // The same calculator with more memory: flag 8 is its complex mode.
     start("15c", "SIN");
     ASSERT_TRUE(editor.import("# model: 15c-192\nLBL A\nSF 8\nRTN")) << editor.message;
