@@ -58,6 +58,7 @@ private:
     bool use(std::string_view commands);       // as they are
     bool use_recipe(const substitute& found);  // or nothing
     bool refuse(std::string sentence);
+    bool recall_replaces();
     bool settled(bool written);
 
     void house_flags();

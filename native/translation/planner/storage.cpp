@@ -30,21 +30,25 @@ bool command_writer::write_register() {
         direct_command(on.operation, second_bank ? home - register_index::secondary : home);
     if (!second_bank)
         return settled(use(direct) || use_recipe(plan_storage(site(), on.operation, home)));
-    // P<>S turns the stack lift on, and the register may have to take the place of X.
-    bool replaces = on.operation == "RCL" && states[at] & entry_state::replaces;
-    if (replaces && states[at] != entry_state::replaces) {
-        using namespace stack_mask;
-        const bool by_itself = entry_states(flow, true)[at] & entry_state::replaces;
-        if (by_itself || program_liveness(flow, states)[at] & (y | z | t))
-            return refuse(
-                format_text("%s at step %d is reached with different states of the stack lift.",
-                            command->text.c_str(), step()));
-        // Only the user can have turned the lift off, and the program reads nothing below.
-        replaces = false;
-        const char* note = "The stack below the results can hold one number more.";
-        if (std::find(notes.begin(), notes.end(), note) == notes.end()) notes.emplace_back(note);
-    }
-    return settled(use((replaces ? "P<>S CLX " : "P<>S ") + direct + " P<>S"));
+    // P<>S turns the stack lift on.
+    const bool replaces = on.operation == "RCL" && recall_replaces();
+    return !made.refused.empty() ||
+           settled(use((replaces ? "P<>S CLX " : "P<>S ") + direct + " P<>S"));
+}
+
+// Whether the register takes the place of X, where what stands for RCL turns the stack lift on.
+bool command_writer::recall_replaces() {
+    if (!(states[at] & entry_state::replaces)) return false;
+    if (states[at] == entry_state::replaces) return true;
+    using namespace stack_mask;
+    const bool by_itself = entry_states(flow, true)[at] & entry_state::replaces;
+    if (by_itself || program_liveness(flow, states)[at] & (y | z | t))
+        return refuse(format_text("%s at step %d would move the number below it.",
+                                  command->text.c_str(), step()));
+    // Only the user can have turned the lift off, and the program reads nothing below.
+    const char* note = "The stack below the results can hold one number more.";
+    if (std::find(notes.begin(), notes.end(), note) == notes.end()) notes.emplace_back(note);
+    return false;
 }
 
 // Where the sums took the registers that I selects, these have moved together. I is changed for the
@@ -52,11 +56,8 @@ bool command_writer::write_register() {
 bool command_writer::write_selected() {
     if (!homes.selected_offset || !name.ends_with("(I)") || command->selected >= 0) return false;
     const bool recall = name == "RCL(I)";
-    const bool replaces = recall && states[at] & entry_state::replaces;
-    if (replaces && states[at] != entry_state::replaces)
-        return refuse(
-            format_text("%s at step %d is reached with different states of the stack lift.",
-                        command->text.c_str(), step()));
+    const bool replaces = recall && recall_replaces();
+    if (!made.refused.empty()) return true;
     using namespace register_access;
     free_registers free(catalog, homes.taken, homes.limit);
     const int moved = free.take(store | recall | store_plus), x = free.take(),
