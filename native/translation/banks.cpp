@@ -107,6 +107,7 @@ private:
         for (const copy& from : order) {
             const auto [i, exchanged] = from;
             source_command command = flow[i];
+            command.entry &= !exchanged;
             const auto to = [&](int index, bool bank) {
                 if (index < 0) return index;
                 const auto found = place.find({index, bank});

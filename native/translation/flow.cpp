@@ -202,6 +202,10 @@ bool letter_label(const source_command& command) {
            !is_digit(command.name[3]);
 }
 
+bool is_top(const program_flow& flow, int index) {
+    return index == 0 || flow[index].slot != flow[index - 1].slot;
+}
+
 }  // namespace
 
 source_command name_command(const qd_program& program, int step) {
@@ -249,6 +253,7 @@ program_flow describe_flow(const qd_program& program) {
     for (source_command& command : flow.commands)
         if (command.implied()) command.step = static_cast<int>(program.steps.size());
     linker(flow).link(parts, static_cast<int>(program.steps.size()));
+    mark_entries(flow, std::any_of(flow.commands.begin(), flow.commands.end(), letter_label));
     return flow;
 }
 
@@ -273,25 +278,46 @@ std::vector<int> successors(const program_flow& flow, int index, bool follow_cal
 }
 
 std::vector<int> entries(const program_flow& flow) {
-    const bool letters = std::any_of(flow.commands.begin(), flow.commands.end(), letter_label);
-    std::vector<bool> branched(flow.size());
-    for (const source_command& command : flow.commands)
-        if (command.destination >= 0 && (letters || !flow.starts_at_loops))
-            branched[command.destination] = true;
     std::vector<int> found;
+    for (int i = 0; i < flow.size(); i++)
+        if (flow[i].entry) found.push_back(i);
+    return found;
+}
+
+void mark_entries(program_flow& flow, bool lettered) {
+    std::vector<bool> jumped(flow.size()), called(flow.size());
+    for (const source_command& command : flow.commands)
+        if (command.destination >= 0)
+            (command.kind == command_kind::call ? called : jumped)[command.destination] = true;
     for (int i = 0; i < flow.size(); i++) {
-        const bool top = i == 0 || flow[i].slot != flow[i - 1].slot;
-        const bool label = flow[i].kind == command_kind::label;
-        // Beside letters a user starts the numbered labels that no branch leads to.
-        if (top || letter_label(flow[i]) || (label && !branched[i])) found.push_back(i);
+        const bool function = !lettered || letter_label(flow[i]) || called[i];
+        flow.commands[i].entry =
+            is_top(flow, i) || (flow[i].kind == command_kind::label && function);
     }
-    // Where steps have numbers, GTO and R/S start what nothing else leads to.
-    for (int i = 1; i < flow.size() && qd_program_step_targets(flow.model); i++) {
+    // What nothing else leads to. Where steps have numbers, GTO and R/S start that, too.
+    const bool numbers = qd_program_step_targets(flow.model);
+    std::vector<bool> reached = reached_from(flow, entries(flow));
+    for (int i = 1; i < flow.size(); i++) {
         const command_kind before = flow[i - 1].kind;
         const bool apart = before == command_kind::ret || before == command_kind::jump;
-        if (apart && !flow[i].implied() && !reached_from(flow, found)[i]) found.push_back(i);
+        const bool start = numbers ? apart : flow[i].kind == command_kind::label;
+        if (!start || flow[i].entry || flow[i].implied()) continue;
+        if (reached[i] && (numbers || jumped[i])) continue;
+        flow.commands[i].entry = true;
+        reached = reached_from(flow, entries(flow));
     }
-    return found;
+}
+
+bool leave_inner_entries(program_flow& flow) {
+    bool left = false;
+    for (const source_command& command : flow.commands) {
+        const int to = command.destination;
+        if (to < 0 || flow[to].kind != command_kind::label || !flow[to].entry) continue;
+        if (is_top(flow, to) || letter_label(flow[to])) continue;
+        flow.commands[to].entry = false;
+        left = true;
+    }
+    return left;
 }
 
 std::vector<bool> reached_from(const program_flow& flow, std::vector<int> starts,
@@ -318,6 +344,7 @@ std::vector<bool> mark_subroutines(const program_flow& flow) {
 void insert_commands(program_flow& flow, int at, const std::vector<source_command>& added) {
     const int count = static_cast<int>(added.size());
     flow.commands.insert(flow.commands.begin() + at, added.begin(), added.end());
+    for (int i = at; i < at + count; i++) flow.commands[i].entry = false;
     for (source_command& command : flow.commands)
         for (int source_command::*way :
              {&source_command::next, &source_command::skip, &source_command::destination})

@@ -39,6 +39,8 @@ struct source_command {
     int selected = -1;             // the register that it uses, where its name does not say which
     int lowest = 0, highest = 99;  // what I can hold where it selects a label
 
+    bool entry = false;  // a user can start the program here
+
     bool can_skip() const { return skip != nowhere; }
     bool implied() const { return width == 0; }
 };
@@ -46,8 +48,6 @@ struct source_command {
 struct program_flow {
     std::string model;
     std::vector<source_command> commands;
-    // Without lettered labels a user can start at any label, also at those of loops.
-    bool starts_at_loops = true;
     // An HP-25 goes on with a number that the user keys where the program has digits next.
     bool joins_keyed_numbers = true;
     // I selects no lettered label, as a note asks for.
@@ -69,9 +69,16 @@ source_command name_command(const qd_program& program, int step);
 // always goes on behind itself. R/S goes on where the user presses it again; a RTN does not.
 std::vector<int> successors(const program_flow& flow, int index, bool follow_calls);
 
-// Where a user can start it: at the top, with the keys of lettered labels or, where there are none,
-// at every label, and at the start of each of the HP-95C's slots.
+// Where a user can start it.
 std::vector<int> entries(const program_flow& flow);
+
+// Finds these: the top and that of each of the HP-95C's slots, lettered labels, and the numbered
+// ones that are functions, as something calls them or nothing in the program goes there. In a
+// program without lettered labels all are, also those of loops.
+void mark_entries(program_flow& flow, bool lettered);
+
+// Leaves out the numbered labels to which the program branches itself. False: there are none.
+bool leave_inner_entries(program_flow& flow);
 
 // The commands that some path from the starts reaches; stops are passed.
 std::vector<bool> reached_from(const program_flow& flow, std::vector<int> starts,
@@ -81,5 +88,5 @@ std::vector<bool> reached_from(const program_flow& flow, std::vector<int> starts
 std::vector<bool> mark_subroutines(const program_flow& flow);
 
 // Puts commands before another one. Branches still lead where they led; those of the new commands
-// count from before.
+// count from before. Nobody starts at new commands.
 void insert_commands(program_flow& flow, int at, const std::vector<source_command>& added);

@@ -88,11 +88,10 @@ void copy_routine(program_flow& flow, int call) {
     }
     // Where nobody else calls the routine, its label has no use.
     const int routine = flow[call].destination;
-    const std::vector<int> started = entries(flow);
     const bool needed =
+        flow[routine].entry ||
         std::count_if(flow.commands.begin(), flow.commands.end(),
-                      [&](const source_command& c) { return c.destination == routine; }) > 1 ||
-        std::find(started.begin(), started.end(), routine) != started.end();
+                      [&](const source_command& c) { return c.destination == routine; }) > 1;
     if (!needed && flow[routine].kind == command_kind::label) {
         flow.commands[routine].kind = command_kind::plain;
         flow.commands[routine].name = "NOP";

@@ -41,11 +41,12 @@ public:
     std::optional<program_flow> run() {
         decode();
         find_starts();
-        for (const int start : starts) add({start, false});
-        while (!open.empty() && possible) {
-            const spot at = open.back();
-            open.pop_back();
-            follow(at);
+        for (const int start : starts) explore(start);
+        // GTO and R/S start the others: all where no key has a label, else what no path reaches.
+        for (int digit = 0; digit < 10; digit++) {
+            const int step = label(std::to_string(digit), 0);
+            const bool known = reached.contains({step, false}) || reached.contains({step, true});
+            if (step >= 0 && (starts.size() == 1 || !known)) explore(step);
         }
         if (!possible) return {};
         return build();
@@ -108,17 +109,20 @@ private:
             else if (key && !labelled)
                 top_keys += LETTERS[i];
         }
-        // Where no key has a label, people start at the others by hand.
-        for (int digit = 0; digit < 10 && starts.size() == 1 + lone_digits; digit++)
-            if (const int step = label(std::to_string(digit), 0); step >= 0) {
-                starts.push_back(step);
-                lone_digits++;
-            }
     }
 
     void add(spot at) {
         at.step = settled(at.step);
         if (reached.insert(at).second) open.push_back(at);
+    }
+
+    void explore(int start) {
+        add({start, false});
+        while (!open.empty() && possible) {
+            const spot at = open.back();
+            open.pop_back();
+            follow(at);
+        }
     }
 
     struct ways {
@@ -255,6 +259,7 @@ private:
             }
             flow.commands.push_back(command);
         }
+        mark_entries(flow, starts.size() > 1);
         return flow;
     }
 
@@ -275,8 +280,7 @@ private:
     int used = 0;            // steps before the last NOPs
     std::set<int> straight;  // where commands begin
     std::vector<int> starts;
-    std::string top_keys;    // lettered keys without a label
-    size_t lone_digits = 0;  // starts that are no keys
+    std::string top_keys;  // lettered keys without a label
     std::set<spot> reached;
     std::vector<spot> open;
     bool possible = true;

@@ -260,11 +260,6 @@ private:
                std::count_if(flow.commands.begin(), flow.commands.end(), jumps);
     }
 
-    static void add_note(std::string& text, const std::string& note) {
-        if (text.find(note) != text.npos) return;
-        text += (text.empty() ? "" : " ") + note;
-    }
-
     const qd_program& source;
     planned_program plan;
     program_flow& flow = plan.flow;
@@ -278,6 +273,11 @@ private:
 };
 
 }  // namespace
+
+void add_note(std::string& text, const std::string& note) {
+    if (text.find(note) != text.npos) return;
+    text += (text.empty() ? "" : " ") + note;
+}
 
 std::nullopt_t refuse_pair(translation_report& report) {
     return refuse(report, refusal::other, -1,

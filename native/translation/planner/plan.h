@@ -30,6 +30,9 @@ std::optional<written_listing> plan_listing(const qd_program& source, const prog
                                             const plan_options& options,
                                             translation_report& report);
 
+// Once, with a blank before it.
+void add_note(std::string& text, const std::string& note);
+
 // For calculators that are not programmed by keys.
 std::nullopt_t refuse_pair(translation_report& report);
 // The step is one of the source.

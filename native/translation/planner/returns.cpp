@@ -103,6 +103,7 @@ bool wrap_shared_routines(program_flow& flow) {
         stub.push_back(stop);
         const int size = static_cast<int>(stub.size());
         insert_commands(flow, routine, stub);
+        std::swap(flow.commands[routine].entry, flow.commands[routine + size].entry);
         const int behind = *nexts.begin();
         for (int i = 0; i < size; i++) {
             source_command& command = flow.commands[routine + i];

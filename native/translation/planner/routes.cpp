@@ -1,6 +1,7 @@
 #include "translation/planner/routes.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/text.h"
 #include "translation/banks.h"
@@ -113,20 +114,6 @@ public:
             // What I selects would not have stood in the way.
             if (lacks_registers) exact = last;
         }
-        if (lacks_registers && flow.starts_at_loops) {
-            flow.starts_at_loops = false;  // what I selects can depend on it
-            auto made = try_sizes(false);
-            if (made) {
-                const char* note =
-                    "Start the program at its top or at a label to which it does not branch "
-                    "itself.";
-                std::string& warning = made->program.warning;
-                warning += (warning.empty() ? "" : " ") + std::string(note);
-                made->notes.emplace_back(note);
-                last.warning = warning;
-                return finish(std::move(made), report);
-            }
-        }
         report = exact.reason == refusal::none ? first : exact;
         return {};
     }
@@ -172,7 +159,23 @@ private:
 std::optional<written_listing> translate_described(const qd_program& source, program_flow described,
                                                    std::string_view target_model,
                                                    translation_report& report) {
-    auto flow = fitted_flow(std::move(described), target_model, report);
-    if (!flow) return {};
-    return attempts(source, std::move(*flow), target_model).run(report);
+    const auto attempt = [&] {
+        auto flow = fitted_flow(described, target_model, report);
+        return flow ? attempts(source, std::move(*flow), target_model).run(report) : std::nullopt;
+    };
+    auto made = attempt();
+    // What I selects, the room and the stack lift can depend on where people start.
+    if (made || !leave_inner_entries(described)) return made;
+    const translation_report all = std::exchange(report, {});
+    made = attempt();
+    if (!made) {
+        report = all;
+        return {};
+    }
+    const char* note =
+        "Start the program at its top or at a label to which it does not branch itself.";
+    add_note(made->program.warning, note);
+    made->notes.emplace_back(note);
+    report.warning = made->program.warning;
+    return made;
 }
