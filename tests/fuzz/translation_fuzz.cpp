@@ -45,6 +45,14 @@ public:
         if (!qd_program_step_targets(model)) define(letters ? "A" : "1");
         while (steps.size() < size) something();
         add(random() % 2 ? "RTN" : "R/S");
+        // Functions that no branch leads to, and that may begin with a sum.
+        for (int i = random() % 3; i > 0; i--) {
+            if (!qd_program_step_targets(model) && !define(std::string(one_of("3 6 8 B", random))))
+                continue;
+            if (random() % 3 == 0) add(one_of("RCL0 RCL1 RCL3 RCL5 RCL.1 RCL.3 RCL(I)", random));
+            for (int j = random() % 8; j >= 0; j--) something();
+            add(one_of("RTN RTN R/S GTO1 GTO2 GTO@1", random));
+        }
         // A routine for each label that has none yet.
         for (const std::string& label : std::set<std::string>(wanted)) {
             if (defined.contains(label) || !define(label)) continue;
@@ -79,6 +87,38 @@ private:
         return add("LBL" + label);
     }
 
+    // What people write as one; "%" is a label of its own.
+    void phrase() {
+        static constexpr const char* PHRASES[] = {
+            "5 STOI 0 LBL% RCL(I) + DSZI GTO%",
+            "5 STOI 0 LBL% RCL(I) + DSEI GTO%",
+            "5 STOI 0 LBL% RCLI INT + DSEI GTO%",
+            "5 STO0 0 LBL% RCL(I) + DSZ GTO%",
+            "2 4 STOI 0 LBL% RCL(I) + DSZI GTO%",
+            "1 . 0 0 6 STOI LBL% RCLI INT STO(I) ISGI GTO%",
+            "INT ABS STOI LBL% RCL(I) SIGMA+ DSZI GTO%",
+            "STO1 LBL% 2 STO*1 DSZI GTO%",
+            "P<>S CLREG P<>S",
+            "P<>S STO4 P<>S",
+            "P<>S RCL4 RCL9 / P<>S",
+            "CLSIGMA SIGMA+ X<>Y SIGMA+",
+            "H<-H.MS RCL1 H<-H.MS + H->H.MS",
+            "1 . 3 0 H.MS+",
+            "2 . 4 5 1 5 X<>Y H.MS-",
+            "CASHFLOW0 R/S CFJ R/S CFJ 1 STO+5 IRR",
+            "CASHFLOW0 R/S CFJ 2 NJ R/S CFJ 8 INTEREST NPV STO.2",
+            "INT STOI RCL(I)",
+            "INT STOI X<>Y STO+(I)",
+        };
+        const std::string own = "LBL" + std::to_string(random() % 10);
+        for (const std::string_view word : words(PHRASES[random() % std::size(PHRASES)])) {
+            std::string name(word);
+            if (name.ends_with('%')) name.back() = own.back();
+            if (name.starts_with("LBL") && !define(own.substr(3))) return;
+            if (!name.starts_with("LBL") && !add(name)) return;
+        }
+    }
+
     void branch(const char* how) {
         std::string name = how;
         if (qd_program_step_targets(model))
@@ -96,6 +136,7 @@ private:
             "X=0? X!=0? X<0? X>0? X<=Y? X>Y? X=Y? X!=Y? X<Y? X>=Y? X>=0? X<=0? F0? F1? F2? DSZI "
             "ISZI "
             "DSZ ISZ DSEI ISGI DSE2 ISG.1";
+        if (random() % 24 == 0) return phrase();
         switch (random() % 16) {
             case 0:
             case 1:

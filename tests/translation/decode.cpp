@@ -157,6 +157,12 @@ const std::map<std::string_view, std::string_view> WORDS = {
     {"clfin", "clfin"},
 };
 
+// A business calculator's cash flows, beside which the others clear flag 0.
+const std::map<std::string_view, std::string_view> CASH_FLOWS = {
+    {"cf0", "cf0"}, {"cf₀", "cf0"}, {"cfj", "cfj"}, {"cfⱼ", "cfj"},
+    {"nj", "nj"},   {"nⱼ", "nj"},   {"npv", "npv"}, {"irr", "irr"},
+};
+
 constexpr std::string_view RELATIONS[][2] = {
     {"x=y", "x=y"}, {"x≠y", "x!=y"}, {"x<y", "x<y"}, {"x≥y", "x>=y"},
     {"x>y", "x>y"}, {"x≤y", "x<=y"}, {"x=0", "x=0"}, {"x≠0", "x!=0"},
@@ -200,6 +206,8 @@ public:
     machine_step step() {
         if (text.size() == 1 && digit(text[0])) return {"digit", text[0] - '0'};
         if (business() && text == "i") return {"fin1"};
+        if (const auto word = CASH_FLOWS.find(lower); business() && word != CASH_FLOWS.end())
+            return {std::string(word->second)};
         for (const auto& [written, relation] : RELATIONS)
             if (lower == written || lower == std::string(written) + "?")
                 return {std::string(relation)};

@@ -492,6 +492,44 @@ void machine::finance(const machine_step& step) {
     f[which] = x;
 }
 
+// They lie in the numbered registers from R0 on, and n counts them.
+void machine::cash_flows(const std::string& what) {
+    decimal& last = registers[machine_register::further];
+    decimal& rate = registers[machine_register::further + 1];
+    if (what == "cf0") last = -1;
+    const int n = static_cast<int>(last.value()) + (what == "cf0" || what == "cfj");
+    if (last != last.whole() || n < 0 || n >= static_cast<int>(times.size()))
+        return fail(event_kind::error, "no such cash flow");
+    lift = true;
+    if (what == "cf0" || what == "cfj") {
+        registers[n] = x;
+        times[n] = 1;
+        last = n;
+        return;
+    }
+    if (what == "nj") {
+        if (x != x.whole() || x < 0 || x > 99) return fail(event_kind::error, "no such number");
+        times[n] = static_cast<int>(x.value());
+        return;
+    }
+    const auto worth = [&](long double interest) {
+        long double sum = registers[0].value(), now = 1;
+        for (int i = 1; i <= n; i++)
+            for (int time = 0; time < times[i]; time++)
+                sum += registers[i].value() * (now /= 1 + interest);
+        return sum;
+    };
+    if (what == "npv") return push(decimal::of(worth(rate.value() / 100)));
+    long double low = -0.9L, high = 10;
+    if ((worth(low) < 0) == (worth(high) < 0)) return fail(event_kind::error, "no rate of return");
+    for (int i = 0; i < 100; i++) {
+        const long double middle = (low + high) / 2;
+        (worth(low) < 0) == (worth(middle) < 0) ? low = middle : high = middle;
+    }
+    push(decimal::of(low * 100));
+    rate = x;
+}
+
 // The functions by name. What the manuals call "neutral" for the stack lift comes first.
 struct step_functions {
     machine& m;
@@ -835,6 +873,8 @@ void machine::execute(const machine_step& step) {
                                            "xhat", "corr", "yhat,r", "xhat,r", "rclsum", "clsum"};
     if (financial) return finance(step);
     financial_last = false;
+    static const std::array flows = {"cf0", "cfj", "nj", "npv", "irr"};
+    if (std::find(flows.begin(), flows.end(), what) != flows.end()) return cash_flows(what);
     if (std::find(statistical.begin(), statistical.end(), what) != statistical.end())
         return statistics(step);
     if (!step_functions{*this, step, what}.run()) fail(event_kind::unsupported, what);

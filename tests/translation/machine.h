@@ -75,10 +75,11 @@ public:
     char display_mode = 'F';
     int display_digits = 4;
 
-    void start(int step);                // from 0
-    bool start(std::string_view label);  // "A", "e", "3", ".3", or a step's number with "@"
-    bool start_at_label(int number);     // of the HP-41
-    void key(std::string_view number);   // as a user keys it at a stop: "12.5"
+    void start(int step);                       // from 0
+    bool start(std::string_view label);         // "A", "e", "3", ".3", or a step's number with "@"
+    bool start_at_label(int number);            // of the HP-41
+    int find_label(int label, int from) const;  // its step; -1: there is none
+    void key(std::string_view number);          // as a user keys it at a stop: "12.5"
     void clear_x();
     bool shows_its_number() const { return name == "65" && !entry.empty(); }  // keyed by a program
     event run(int limit = 20000);  // until something can be seen
@@ -103,11 +104,11 @@ private:
     void jump(int step);
     void call(int step);
     void return_from_call();
-    int find_label(int label, int from) const;
     int selected_by_i(bool for_label);
     int register_number(const machine_step& step);
     void statistics(const machine_step& step);
     void finance(const machine_step& step);
+    void cash_flows(const std::string& what);
     void count(int index, int by, bool classic);
     bool test(const std::string& relation);
     void reach_end();
@@ -127,6 +128,7 @@ private:
     bool at_end = false;
     bool financial_last = false;
     bool begin_mode = false;
+    std::array<int, 20> times{};  // that each cash flow comes in a row
 };
 
 // Decoding, by labels and by bytes.

@@ -61,6 +61,8 @@ INSTANTIATE_TEST_SUITE_P(
         example{"15c", "2.00402 STOI LBL1 ISGI GTO1 RCLI RTN", "6.00402"},
         example{"15c", "5 STO+3 RCL*3 R/S", "25"},
         example{"12c", "36 N 1 INTEREST 10000 PV PMT GTO@0", "-332.1430981"},
+        example{"12c", "100 CHS CASHFLOW0 60 CFJ CFJ IRR GTO@0", "13.06623863"},
+        example{"38c", "100 CASHFLOW0 50 CFJ 2 NJ 10 INTEREST NPV GTO@0", "186.7768595"},
         example{"11c", "30 SIN SIN^-1 RTN", "30"}, example{"11c", "1.005 FIX2 RND RTN", "1.01"}));
 
 TEST(Machine, ReadsHp41Bytes) {
