@@ -65,7 +65,10 @@ TEST(Flow, FindsRoutinesAndEntries) {
         describe_flow(written("67", "LBLA GSB1 RTN LBL1 X=0? RTN SIN RTN LBLB"));
     EXPECT_EQ(mark_subroutines(flow),
               (std::vector<bool>{false, false, false, true, true, true, true, true, false, false}));
-    EXPECT_EQ(entries(flow), (std::vector<int>{0, 8}));
+    EXPECT_EQ(entries(flow), (std::vector<int>{0, 3, 8}));
+    // A function that begins with its loop, and one behind it that nothing calls.
+    EXPECT_EQ(entries(describe_flow(written("34c", "LBLA 2 LBL1 * GTO1 LBL2 DSEI GTO2 RTN LBL3"))),
+              (std::vector<int>{0, 5, 9}));
 }
 
 TEST(Flow, SaysWhatTheModelLacks) {

@@ -43,6 +43,7 @@ struct survey {
     survey(const machine& source, const qd_program& program) {
         const bool topcat = program.model == "67" || program.model == "97";
         bool letters = false;
+        int flows = 0;
         size_t next = 0;
         for (size_t i = 0; i < source.program().size(); i++) {
             const machine_step& step = source.program()[i];
@@ -59,13 +60,15 @@ struct survey {
                 for (const int index : source.sum_registers())
                     if (index >= 0) registers.insert(index);
             }
+            if (what == "cf0" || what == "cfj")
+                registers.insert(flows), named.insert(flows), flows++;
             if (what == "sf" || what == "cf" || what == "fs?" || what == "fc?")
                 flags.insert(step.operand);
             if (what != "lbl" || step.operand < 0) continue;
             labels.insert(step.operand);
-            letters |= step.operand >= 10 && step.operand < 20;
+            letters |= is_letter(step.operand);
         }
-        if (letters) std::erase_if(labels, [](int label) { return label < 10 || label >= 20; });
+        if (letters) keep_functions(source);
         if (program.model == "95c") {
             labels.clear();
             for (const qd_program_step& step : program.steps)
@@ -74,6 +77,65 @@ struct survey {
     }
 
 private:
+    static bool is_letter(int label) { return label >= 10 && label < 20; }
+
+    // Beside letters nobody starts at the numbers within a function. Those that something calls are
+    // functions, and so are those that no other function leads to.
+    void keep_functions(const machine& source) {
+        std::vector<bool> passed(source.program().size() + 1);
+        follow(source, 0, passed);
+        std::set<int> functions;
+        for (size_t i = 0; i < source.program().size(); i++) {
+            const machine_step& step = source.program()[i];
+            if (step.what == "lbl" && is_letter(step.operand)) {
+                functions.insert(step.operand);
+                follow(source, i, passed);
+            }
+            if (step.what != "gsb" || step.indirect) continue;
+            const int to = source.find_label(step.operand, source.model().calls == 1 ? 0 : i + 1);
+            if (to == source.find_label(step.operand, 0)) functions.insert(step.operand);
+        }
+        for (const int label : functions) follow(source, source.find_label(label, 0), passed);
+        std::vector<std::pair<int, int>> rest;  // in the order of the steps
+        for (const int label : labels) rest.emplace_back(source.find_label(label, 0), label);
+        std::sort(rest.begin(), rest.end());
+        for (const auto& [step, label] : rest) {
+            if (!passed[step] || !goes_to(source, step)) functions.insert(label);
+            follow(source, step, passed);
+        }
+        labels = functions;
+    }
+
+    static bool goes_to(const machine& source, int label_step) {
+        for (size_t i = 0; i < source.program().size(); i++) {
+            const machine_step& step = source.program()[i];
+            if (step.what == "gto" && !step.indirect &&
+                source.find_label(step.operand, i + 1) == label_step)
+                return true;
+        }
+        return false;
+    }
+
+    // Marks the steps that can run from here on before the program ends.
+    static void follow(const machine& source, int from, std::vector<bool>& passed) {
+        std::vector<int> open = {from};
+        while (!open.empty()) {
+            const int at = open.back();
+            open.pop_back();
+            if (at < 0 || at >= static_cast<int>(source.program().size()) || passed[at]) continue;
+            passed[at] = true;
+            const machine_step& step = source.program()[at];
+            if (step.what == "gto" && !step.indirect)
+                open.push_back(source.find_label(step.operand, at + 1));
+            const bool ends = step.what == "rtn" || step.what == "gto";
+            const bool skips = step.what.ends_with("0") || step.what.ends_with("y") ||
+                               has_word("fs? fc? isz dsz isg dse dsz65", step.what);
+            const int next = at + std::max(step.width, 1);
+            if (!ends) open.push_back(next);
+            if (skips) open.push_back(next + (source.model().calls == 1 ? 2 : 1));
+        }
+    }
+
     void note(const machine_step& step, bool topcat) {
         if (!step.indirect) {
             if (step.operand >= 0 && step.operand < machine_register::further) {
@@ -103,6 +165,7 @@ struct places {
     bool keyed_apart = false;   // from the numbers of the program
     bool clear_first = false;   // as a note asks for
     bool only_touched = false;  // what no path reaches is left out
+    bool one_more = false;      // number can be on the stack below the result
     int selector = machine_register::i;
     std::vector<std::string> steps;  // by whose numbers the source can be started, too
 };
@@ -223,7 +286,8 @@ private:
             {"T", &machine::t},
             {"LAST X", &machine::last_x}};
         for (const auto& [name, place] : STACK)
-            if (!same_value(source.*place, target.*place))
+            if (!same_value(source.*place, target.*place) &&
+                !(at.one_more && std::string_view("YZT").find(name) != std::string_view::npos))
                 return differs(name, source.*place, target.*place);
         for (const int index : uses.registers) {
             // Without banks each of their registers has a place of its own.
@@ -318,6 +382,7 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     at.only_touched = source.model == "65";
     at.banks_move = translation.model != "67" && translation.model != "97";
     at.clear_first = translation.warning.find("press CLX") != std::string::npos;
+    at.one_more = translation.warning.find("one number more") != std::string::npos;
     at.counts_up = translation.warning.find("where it selects") != std::string::npos;
     if (source.model == "19c" || source.model == "29c") at.selector = 0;
     at.no_sums = translation.warning.find("no sums.") != std::string::npos;
