@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/firmware.h"
@@ -349,13 +350,23 @@ int qd_program_load(qdq_app& app, const qd_program& program, const qd_load_optio
 }
 
 void qd_program_entry_notice(const qd_program& program, translation_report& report) {
-    const char* before = " To start an entry, use its new GTO operand, then R/S.";
+    const bool numbers = qd_program_step_targets(program.model);
+    const auto& slots = program.translation.slot_labels;
+    const bool of_slots =
+        std::ranges::any_of(slots, [](const std::string& label) { return !label.empty(); });
+    std::string before = " ";
     for (const auto& entry : program.translation.entries) {
-        const std::string label =
-            entry.new_label.empty() ? std::to_string(entry.step) : entry.new_label;
-        const std::string notice = std::string(before) + " " + label + "=" + entry.source_label;
-        if (report.message.size() + notice.size() > message_limit) return;
+        std::string label = entry.new_label.empty() ? std::to_string(entry.step) : entry.new_label;
+        if (numbers && label.size() == 1) label.insert(0, "0");
+        if (label == entry.source_label && !numbers) continue;
+        const char* kind = of_slots ? "Slot "
+                           : entry.source_label.size() == 2 && all_digits(entry.source_label)
+                               ? "Step "
+                               : "";
+        const std::string notice = before + kind + entry.source_label + ": GTO " + label + ", R/S";
+        if (report.message.size() + notice.size() >= message_limit) break;
         report.message += notice;
-        before = ",";
+        before = "; ";
     }
+    if (before != " ") report.message += ".";
 }

@@ -64,10 +64,6 @@ bool translate_by_keys(qd_program& program, std::string_view target, translation
 void tell_translation(const qd_program& program, translation_report& report) {
     const auto& marks = program.translation;
     qd_program_entry_notice(program, report);
-    for (size_t slot = 0; slot < marks.slot_labels.size(); ++slot)
-        if (!marks.slot_labels[slot].empty())
-            report.message += format_text(" Slot %c: GSB %s.", static_cast<char>('A' + slot),
-                                          marks.slot_labels[slot].c_str());
     if (marks.index_was_r0)
         report.message += " Use register I for the original program's R0 index.";
     for (size_t i = 0; i < marks.register_redirects.size(); ++i)
