@@ -29,6 +29,22 @@ command_writer::command_writer(const qd_program& source, const program_flow& des
 }
 
 written_command command_writer::write(int index) {
+    written_command written = written_here(index);
+    if (written.lacking.empty()) return written;
+    // Perhaps there would be a way if the program left more registers.
+    const register_homes found = homes;
+    const std::vector<std::string> told = notes;
+    homes.taken = 0;
+    homes.limit = register_index::letters;
+    if (written_here(index).lacking.empty())
+        written.refused = format_text("What stands for %s at step %d needs more free registers.",
+                                      written.lacking.c_str(), step());
+    homes = found;
+    notes = told;
+    return written;
+}
+
+written_command command_writer::written_here(int index) {
     at = index;
     command = &flow[index];
     name = command->name;
@@ -185,6 +201,8 @@ bool command_writer::write_function() {
     if (settled(use_recipe(plan_arithmetic(site(), name))); made.recipe) {
         if (name == "DECIMALTOOCTAL")
             notes.emplace_back("Numbers that become octal must be below 8000000000.");
+        if (name.starts_with("H.MS") && catalog.has("H->H.MS") && !catalog.has("H.MS+"))
+            notes.emplace_back("Sums of times are rounded to a thousandth of a second.");
         if (name.starts_with("BTU")) notes.emplace_back("A Btu is 1055.055853 J.");
     }
     if (name == "CLSTK") made.recipe = false;  // below zeros nobody notices a push

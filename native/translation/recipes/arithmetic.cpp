@@ -222,6 +222,15 @@ substitute factorial(function_writer w) {
     return w.finish();
 }
 
+// As hours. What is added and taken away again rounds their sum to a thousandth of a second; from a
+// little more than that come whole minutes instead of 59.99 seconds.
+substitute sum_of_hours(function_writer w, bool minus) {
+    w.begin();
+    w.add("H<-H.MS X<>Y H<-H.MS").add(minus ? "X<>Y -" : "+");
+    w.add("3 6 * EEX 4 + EEX 4 - 3 6 / EEX 7 CHS % + H->H.MS EEX 2 + EEX 2 -");
+    return w.finish();
+}
+
 // Hours, minutes and seconds are added as minutes and seconds, which whole steps make of them
 // without rounding.
 substitute sexagesimal_sum(function_writer w, bool minus) {
@@ -260,7 +269,10 @@ substitute plan_arithmetic(const substitute_site& site, std::string_view name) {
     if (name == "H->H.MS:RAD") return in_a_row(w, "D<-R H->H.MS");
     if (name == "H<-H.MS:RAD") return in_a_row(w, "H<-H.MS D->R");
     if (name == "H.MS-" && site.target.has("H.MS+")) return in_a_row(w, "CHS H.MS+");
-    if (name == "H.MS+" || name == "H.MS-") return sexagesimal_sum(w, name == "H.MS-");
+    if (name == "H.MS+" || name == "H.MS-") {
+        const bool minus = name == "H.MS-", converts = site.target.has("H->H.MS");
+        return converts ? sum_of_hours(w, minus) : sexagesimal_sum(w, minus);
+    }
     if (name == "ABS") return magnitude(w);
     if (name == "FACT") return factorial(w);
     if (name == "D->R") return scaled(w, "PI", "1 8 0");
