@@ -213,6 +213,8 @@ std::optional<std::string> make_name(std::string_view model, std::string_view mn
 }
 
 int label_index(std::string_view label) {
+    if (label.starts_with(':') && all_digits(label.substr(1)))
+        return std::stoi(std::string(label.substr(1)));
     if (label.size() == 2 && label[0] == '.' && is_digit(label[1])) return 15 + label[1] - '0';
     if (label.size() != 1) return -1;
     const char c = label[0];

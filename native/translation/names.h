@@ -26,6 +26,7 @@ std::optional<std::string> canonical(std::string_view mnemonic);
 std::optional<std::string> make_name(std::string_view model, std::string_view mnemonic);
 
 // Labels have numbers: A to E are 0 to 4, the digits 5 to 14, .0 to .9 15 to 24, a to e 25 to 29.
+// The HP-41's others have names such as ":42".
 constexpr int label_count = 30;
 int label_index(std::string_view label);  // -1: no label
 std::string label_name(int index);

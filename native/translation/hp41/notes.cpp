@@ -7,7 +7,9 @@
 #include "listing/profiles.h"
 #include "translation/flags.h"
 #include "translation/flow.h"
+#include "translation/hp41/catalog.h"
 #include "translation/models.h"
+#include "translation/names.h"
 #include "translation/registers.h"
 
 namespace {
@@ -22,6 +24,13 @@ public:
 
     void add(const std::string& note) {
         if (notes.find(note) == notes.npos) notes += (notes.empty() ? "" : "\n") + note;
+    }
+
+    // What GTO and a step's number started.
+    void explain_entries(const written_listing& listing) {
+        for (const moved_entry& entry : listing.program.translation.entries)
+            add(format_text("What began at step %02d starts with XEQ %02d.", entry.step,
+                            hp41_label(label_index(entry.new_label))));
     }
 
     std::string explain(const hp41_functions& functions) {
@@ -99,8 +108,9 @@ private:
 }  // namespace
 
 std::string hp41_notes(const qd_program& source, const hp41_program& made,
-                       const std::vector<std::string>& first, const hp41_functions& functions) {
+                       const written_listing& listing, const hp41_functions& functions) {
     explainer notes(source, made);
-    for (const std::string& note : first) notes.add(note);
+    for (const std::string& note : listing.notes) notes.add(note);
+    if (qd_program_step_targets(source.model)) notes.explain_entries(listing);
     return notes.explain(functions);
 }

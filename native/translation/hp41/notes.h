@@ -2,10 +2,10 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 #include "translation/hp41/translate.h"
+#include "translation/planner/plan.h"
 
-// A line each; those of the translation itself come first.
+// A line each; those of the listing itself come first.
 std::string hp41_notes(const qd_program& source, const hp41_program& made,
-                       const std::vector<std::string>& first, const hp41_functions& functions);
+                       const written_listing& listing, const hp41_functions& functions);

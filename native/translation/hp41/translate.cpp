@@ -120,7 +120,7 @@ std::optional<hp41_program> translate(const qd_program& source, std::string_view
                       "The assembled program exceeds HP-41 program memory.");
     made.bytes = std::move(code.bytes);
     made.registers = usage.indirect ? std::max(code.registers, 36) : code.registers;
-    made.notes = hp41_notes(source, made, listing->notes, functions);
+    made.notes = hp41_notes(source, made, *listing, functions);
     report.warning = made.notes;
     return made;
 }
