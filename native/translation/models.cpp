@@ -73,6 +73,14 @@ int selected_register(std::string_view model, int number) {
     return number < (model == "95c" ? 16 : 20) ? number : -1;
 }
 
+int selectable_registers(std::string_view model) {
+    if (is_hp6797(model)) return register_index::i;
+    if (selects_through_r0(model)) return 30;
+    if (model == "95c") return 16;
+    const bool any = model.starts_with("15c") || model.starts_with("16c");
+    return any ? 66 : 20;
+}
+
 bool is_hp6797(std::string_view model) { return model == "67" || model == "97"; }
 
 bool selects_through_r0(std::string_view model) { return model == "19c" || model == "29c"; }

@@ -52,5 +52,8 @@ bool is_hp6797(std::string_view model);
 // The register that a number in I selects; -1: none.
 int selected_register(std::string_view model, int number);
 
+// The numbers in I that can select a register, from 0 on, apart from I itself.
+int selectable_registers(std::string_view model);
+
 // Selects a register or a label through R0 instead of I.
 bool selects_through_r0(std::string_view model);

@@ -11,6 +11,7 @@
 #include <map>
 #include <random>
 #include <set>
+#include <utility>
 
 #include "../translation/proof.h"
 #include "base/words.h"
@@ -39,9 +40,29 @@ public:
         : model(source_model), random(numbers), catalog(catalog_of(source_model)) {}
 
     qd_program program() {
-        size = 6 + random() % 30;
-        const bool letters = catalog.has("LBLA") && random() % 3;
         if (model.starts_with("16c")) add("FIX4");  // else it computes with integers
+        part(6 + random() % 30);
+        const size_t second_slot = steps.size();
+        if (model == "95c" && random() % 2) {
+            wanted.clear();
+            defined.clear();
+            part(2 + random() % 10);
+        }
+        qd_program made;
+        made.model = model;
+        made.steps = steps;
+        for (size_t i = 0; i < made.steps.size(); i++) {
+            made.steps[i].line = static_cast<int>(i) + 1;
+            if (second_slot < steps.size()) made.steps[i].bank = i < second_slot ? 'A' : 'B';
+        }
+        return made;
+    }
+
+private:
+    void part(size_t length) {
+        size = steps.size() + length;
+        in_routine = false;
+        const bool letters = catalog.has("LBLA") && random() % 3;
         if (!qd_program_step_targets(model)) define(letters ? "A" : "1");
         while (steps.size() < size) something();
         add(random() % 2 ? "RTN" : "R/S");
@@ -60,14 +81,8 @@ public:
             for (int i = random() % 5; i >= 0; i--) something();
             add(random() % 4 ? "RTN" : "R/S");
         }
-        qd_program made;
-        made.model = model;
-        made.steps = steps;
-        for (size_t i = 0; i < made.steps.size(); i++) made.steps[i].line = static_cast<int>(i) + 1;
-        return made;
     }
 
-private:
     bool add(std::string_view name) {
         const catalog_command* command = catalog.find(name);
         if (!command) return false;
@@ -121,6 +136,10 @@ private:
 
     void branch(const char* how) {
         std::string name = how;
+        if (model == "95c" && random() % 4 == 0) {
+            add(name + (random() % 4 ? ":B" : ":A"));
+            return;
+        }
         if (qd_program_step_targets(model))
             name += "@" + std::to_string(random() % (size + 1));
         else
@@ -195,8 +214,12 @@ qd_program any_steps(std::string_view model, random_numbers& random) {
 
 std::string text_of(const qd_program& program) {
     std::string text;
-    for (const qd_program_step& step : program.steps)
-        text += (text.empty() ? "" : " | ") + qd_progmem_mnemonic_label(program.model, step);
+    char slot = 0;
+    for (const qd_program_step& step : program.steps) {
+        text += text.empty() ? "" : " | ";
+        if (std::exchange(slot, step.bank) != step.bank) text += std::string{step.bank, ':', ' '};
+        text += qd_progmem_mnemonic_label(program.model, step);
+    }
     return text;
 }
 

@@ -239,7 +239,7 @@ void machine::reach_end() {
 }
 
 void machine::skip_unless(bool holds) {
-    if (holds) return;
+    if (holds || (name == "95c" && at_end)) return;
     if (name == "65") {
         pc += 2;
         return;
@@ -286,6 +286,7 @@ int machine::selected_by_i(bool for_label) {
         return n < 20 ? n : -1;
     }
     const int size = std::abs(n);
+    selected_below_zero |= selector < 0;
     if (topcat) {
         if (size > 25) return -1;
         return size >= 10 && size < 20 ? size - 10 + machine_register::secondary : size;
@@ -293,7 +294,7 @@ int machine::selected_by_i(bool for_label) {
     const int direct = r0 || name == "95c" ? 16 : 20;
     if (size < direct) return size;
     if (name == "95c" || size >= 80) return -1;
-    if (name == "34c") return size == 20 ? machine_register::i : -1;
+    if (name == "34c" || name == "11c") return size == 20 ? machine_register::i : -1;
     return machine_register::further + size - direct;
 }
 
@@ -744,6 +745,7 @@ struct step_functions {
         }
         if (what == "hms+" || what == "hms-") {
             const long double second = seconds(x);
+            m.long_times |= std::max(std::fabs(x.value()), std::fabs(y.value())) >= 1000;
             return m.drop(from_seconds(seconds(y) + (what == "hms+" ? second : -second))), true;
         }
         if (what == "%") return m.replace_x(x * y / 100), true;

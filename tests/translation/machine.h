@@ -64,7 +64,9 @@ public:
     std::array<bool, 64> flags{};
     std::array<bool, 128> selected{};  // registers that I has selected
     bool selected_beyond_r9() const;
-    bool selected_letter = false;     // as a label
+    bool selected_letter = false;  // as a label
+    bool selected_below_zero = false;
+    bool long_times = false;          // have been added, of a thousand hours or more
     bool joins_keyed = true;          // an HP-25 goes on with what the user keyed
     std::array<bool, 128> touched{};  // by their own numbers
     bool lift = true;

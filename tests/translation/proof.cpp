@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <random>
 #include <set>
 #include <stdexcept>
@@ -96,12 +97,12 @@ private:
             if (to == source.find_label(step.operand, 0)) functions.insert(step.operand);
         }
         for (const int label : functions) follow(source, source.find_label(label, 0), passed);
-        std::vector<std::pair<int, int>> rest;  // in the order of the steps
-        for (const int label : labels) rest.emplace_back(source.find_label(label, 0), label);
-        std::sort(rest.begin(), rest.end());
-        for (const auto& [step, label] : rest) {
-            if (!passed[step] || !goes_to(source, step)) functions.insert(label);
-            follow(source, step, passed);
+        for (int i = 0; i < static_cast<int>(source.program().size()); i++) {
+            const machine_step& step = source.program()[i];
+            if (step.what != "lbl" || step.operand < 0 || is_letter(step.operand)) continue;
+            if (passed[i] && goes_to(source, i)) continue;
+            if (source.find_label(step.operand, 0) == i) functions.insert(step.operand);
+            follow(source, i, passed);
         }
         labels = functions;
     }
@@ -165,8 +166,8 @@ struct places {
     bool keyed_apart = false;   // from the numbers of the program
     bool clear_first = false;   // as a note asks for
     bool only_touched = false;  // what no path reaches is left out
-    bool one_more = false;      // number can be on the stack below the result
-    int selector = machine_register::i;
+    bool rounds_times = false;
+    bool one_more = false;           // number can be on the stack below the result
     std::vector<std::string> steps;  // by whose numbers the source can be started, too
 };
 
@@ -193,11 +194,13 @@ public:
             const int index = source.sum_registers()[i], other = target.sum_registers()[i];
             if (index < 0 && other >= 0) target.registers[other] = POINTS[i];
             if (index < 0) continue;
-            source.registers[index] = POINTS[i];
             if (const std::string name = at.memory(index); !name.empty())
                 target.memory(name) = POINTS[i];
             else if (other >= 0)
                 target.registers[other] = POINTS[i];
+            else
+                continue;  // it has no such functions
+            source.registers[index] = POINTS[i];
         }
         for (const int flag : uses.flags) {
             source.flags[flag] = flag != 3 && random() % 2;
@@ -217,6 +220,8 @@ public:
             bool huge = false;
             for (const decimal value : {source.x, source.y, source.z, source.t, source.last_x})
                 huge |= std::fabs(value.value()) > 1e80L;
+            for (const int index : uses.registers)
+                huge |= std::fabs(source.registers[index].value()) > 1e80L;
             if (huge) break;
             result.stops++;
             result.difference = compare();
@@ -240,6 +245,11 @@ private:
         return random() % 3 ? decimal(value / 100) : decimal(value) / SCALE[random() % 4];
     }
 
+    bool same(decimal a, decimal b) const {
+        const long double difference = std::fabs(a.value() - b.value());
+        return same_value(a, b) || (at.rounds_times && difference < 1e-6L);
+    }
+
     // Until both stop. What the source shows on its way, the other shows, too, or stops for.
     event next(proof& result) {
         for (int shows = 0;; shows++) {
@@ -253,10 +263,11 @@ private:
                 return {event_kind::unsupported, {}, "selects R0, which it may not"};
             if (at.only_digits && source.selected_letter)
                 return {event_kind::unsupported, {}, "selects a label that it may not"};
-            if (std::any_of(source.selected.begin() + 20, source.selected.end(),
-                            [](bool used) { return used; }))
-                return {event_kind::unsupported, {}, "selects what no other model has"};
-            if (at.counts_up && source.registers[at.selector] < 0)
+            if (at.rounds_times && source.long_times)
+                return {event_kind::unsupported, {}, "adds times that have no more seconds"};
+            if (source.selected[machine_register::i])
+                return {event_kind::unsupported, {}, "selects what selects"};
+            if (at.counts_up && source.selected_below_zero)
                 return {event_kind::unsupported, {}, "selects by a negative number"};
             for (const int sum : source.sum_registers())
                 if (at.no_sums && sum >= 0 && source.selected[sum])
@@ -272,7 +283,7 @@ private:
                 result.difference = "the translation runs into what is not known: " + b.why;
             else if (a.kind != b.kind && !shown)
                 result.difference = "the source ends with " + a.why + ", the other with " + b.why;
-            else if (shown && !same_value(a.shown, b.shown))
+            else if (shown && !same(a.shown, b.shown))
                 result.difference = "shows " + b.shown.text() + " instead of " + a.shown.text();
             if (!result.difference.empty() || a.kind != event_kind::show) return a;
         }
@@ -286,7 +297,7 @@ private:
             {"T", &machine::t},
             {"LAST X", &machine::last_x}};
         for (const auto& [name, place] : STACK)
-            if (!same_value(source.*place, target.*place) &&
+            if (!same(source.*place, target.*place) &&
                 !(at.one_more && std::string_view("YZT").find(name) != std::string_view::npos))
                 return differs(name, source.*place, target.*place);
         for (const int index : uses.registers) {
@@ -300,7 +311,7 @@ private:
                 (at.only_touched && !source.touched[index]))
                 continue;
             const decimal a = source.memory(register_text(index)), b = target.memory(name);
-            if (!same_value(a, b)) return differs("R" + register_text(index), a, b);
+            if (!same(a, b)) return differs("R" + register_text(index), a, b);
         }
         for (const int flag : uses.flags)
             if (source.flags[flag] != at.flag(target, flag))
@@ -382,9 +393,9 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     at.only_touched = source.model == "65";
     at.banks_move = translation.model != "67" && translation.model != "97";
     at.clear_first = translation.warning.find("press CLX") != std::string::npos;
+    at.rounds_times = translation.warning.find("times are rounded") != std::string::npos;
     at.one_more = translation.warning.find("one number more") != std::string::npos;
     at.counts_up = translation.warning.find("where it selects") != std::string::npos;
-    if (source.model == "19c" || source.model == "29c") at.selector = 0;
     at.no_sums = translation.warning.find("no sums.") != std::string::npos;
     at.low_index = at.counts_up || translation.warning.find("select R") != std::string::npos;
     at.not_r0 = translation.warning.find("select R1") != std::string::npos;
@@ -414,7 +425,16 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
         for (int i = 0; i < 6; i++)
             if (sums[i] == index && others[i] < 0 && others[0] >= 0)
                 return "";  // a sum that the other does not keep
-        // No mark says where the second bank went.
+        // No mark says where the second bank went, but a note: "S5 in R.5".
+        for (int i = machine_register::secondary; i < machine_register::secondary + 10; i++) {
+            const size_t moved = translation.warning.find(register_text(i) + " in R");
+            if (moved == std::string::npos) continue;
+            const size_t name = moved + 6;
+            const std::string home = translation.warning.substr(
+                name, translation.warning.find_first_of(",. ", name + 1) - name);
+            if (i == index) return home;
+            if (home == register_text(index)) return "";
+        }
         const bool topcat = translation.model == "67" || translation.model == "97";
         return index < 26 || topcat ? register_text(index) : "";
     };
@@ -470,11 +490,22 @@ proof prove_same(const qd_program& source, const hp41_program& translation, unsi
     };
     at.flag = [&](machine& m, int flag) { return static_cast<bool>(m.flags[place(flag)]); };
     at.set_flag = [&](machine& m, int flag, bool set) { m.flags[place(flag)] = set; };
-    at.start = [](machine& m, const std::string& label) {
+    // "What began at step 12 starts with XEQ 07."
+    const std::string_view begins = "What began at step ", starts = " starts with XEQ ";
+    std::map<std::string, int> steps;
+    for (size_t i = translation.notes.find(begins); i != std::string::npos;
+         i = translation.notes.find(begins, i + 1)) {
+        const std::string step = translation.notes.substr(i + begins.size(), 2);
+        at.steps.push_back(step);
+        steps["@" + step] =
+            std::stoi(translation.notes.substr(i + begins.size() + 2 + starts.size()));
+    }
+    at.start = [steps](machine& m, const std::string& label) {
         if (label.empty()) {
             m.start(0);
             return true;
         }
+        if (label[0] == '@') return m.start_at_label(steps.at(label));
         const char c = label[0];
         const int number = c == '.'   ? 20 + label[1] - '0'
                            : c <= '9' ? c - '0'

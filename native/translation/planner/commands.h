@@ -42,6 +42,7 @@ public:
     std::vector<std::string> notes;  // for the user
 
 private:
+    written_command written_here(int index);
     // Each deals with the commands that are its own; false: it is none of them.
     bool write_exchange();
     bool write_register();

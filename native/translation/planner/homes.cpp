@@ -175,14 +175,10 @@ private:
 
     // What I selects must be what it selected.
     bool place_selected() {
-        if (any_selected && model == "95c" && source_model != "95c")
+        if (any_selected && selectable_registers(source_model) > homes.limit)
             return refuse(
-                "The HP-95C can address only R0 through R.5 indirectly. The listing can obtain its "
-                "register number at run time.");
-        if (any_selected && model == "11c" && source_model.starts_with("15c"))
-            return refuse(
-                "The HP-11C cannot address the larger HP-15C register bank indirectly. The listing "
-                "can obtain its register number at run time.");
+                "The program can select registers that this calculator lacks, as only its user "
+                "knows the number in I.");
         find_offset();
         for (int n = 0; n < register_index::count; n++) {
             if (!(selected >> n & 1)) continue;
@@ -190,6 +186,8 @@ private:
                       home = selected_register(model, n + homes.selected_offset);
             // A long program leaves fewer registers.
             const bool there = home >= register_index::letters || (home >= 0 && home < homes.limit);
+            if (any_selected && index < 0 && there && n < selectable_registers(source_model))
+                homes.taken |= bit(home);  // the source has no name for it
             if (index >= 0 && there && !(settled & bit(index)) && !(homes.taken & bit(home)))
                 put(index, home);
             else if (!any_selected && (index < 0 || !there || homes.map[index] != home))

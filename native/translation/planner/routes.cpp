@@ -53,7 +53,8 @@ std::optional<program_flow> fitted_flow(program_flow flow, std::string_view targ
     if (target_model.starts_with("41")) number_slots(flow);
     const int calls = facts_of(target_model)->calls;
     const bool deeper = calls > facts_of(flow.model)->calls;
-    if (!catalog_of(target_model).has("P<>S")) {
+    const bool exchanges = std::ranges::count(flow.commands, "P<>S", &source_command::name) > 0;
+    if (exchanges && !catalog_of(target_model).has("P<>S")) {
         if (const auto separate = separate_banks(flow))
             flow = *separate;
         else if (deeper)

@@ -110,6 +110,7 @@ bool command_writer::write_clearing() {
     const register_usage usage = inspect_registers(flow);
     bool second_bank =
         usage.statistics || usage.exchanges_banks || usage.used() >> register_index::secondary;
+    second_bank |= from_topcat && homes.housed >> register_index::secondary;
     for (int i = 0; i < register_index::secondary; i++)
         second_bank |=
             to_topcat && homes.housed >> i & 1 && homes.map[i] >= register_index::secondary;
