@@ -265,6 +265,11 @@ std::string register_name(int index) {
     return std::to_string(index);
 }
 
+std::string register_label(std::string_view model, int index) {
+    if (!model.starts_with("16c") || index >= register_index::letters) return register_name(index);
+    return (index < 16 ? "" : ".") + std::string(1, "0123456789ABCDEF"[index % 16]);
+}
+
 std::string direct_command(std::string_view operation, int index) {
     return std::string(operation) + register_name(index);
 }

@@ -42,6 +42,8 @@ register_command numbered_operand(std::string_view name);
 int counted_register(std::string_view name);
 
 std::string register_name(int index);  // "4", ".4", "A", "I"; "S4" for the secondary ones
+// As the model's keys call it: the HP-16C counts its registers to the base 16.
+std::string register_label(std::string_view model, int index);
 std::string direct_command(std::string_view operation, int index);
 
 // "X<=Y?" for "X>Y?", and nothing for what has no opposite.

@@ -293,7 +293,7 @@ int machine::selected_by_i(bool for_label) {
     }
     const int direct = r0 || name == "95c" ? 16 : 20;
     if (size < direct) return size;
-    if (name == "95c" || size >= 80) return -1;
+    if (name == "95c" || size >= (r0 ? 30 : 80)) return -1;
     if (name == "34c" || name == "11c") return size == 20 ? machine_register::i : -1;
     return machine_register::further + size - direct;
 }
@@ -345,6 +345,9 @@ decimal& machine::memory(std::string_view text) {
     const int digit = text.back() - '0';
     if (name == "41cx") return registers[std::atoi(std::string(text).c_str())];
     if (text == "I") return registers[machine_register::i];
+    if (name == "16c")
+        return registers[std::stoi(std::string(1, text.back()), nullptr, 16) +
+                         (text.size() > 1 ? 16 : 0)];
     if (text.size() == 2)
         return registers[digit +
                          (text[0] == 'S' ? machine_register::secondary : machine_register::dotted)];

@@ -186,7 +186,7 @@ public:
             const bool banked = index < 10 || index >= machine_register::secondary;
             if (uses.banks && banked && at.banks_move) continue;
             const std::string name = at.memory(index);
-            if (!name.empty()) target.memory(name) = source.memory(register_text(index)) = number();
+            if (!name.empty()) target.memory(name) = source.registers[index] = number();
         }
         // Three points on no line, for programs that compute with sums from the keyboard.
         constexpr int POINTS[] = {3, 7, 21, 9, 29, 24};
@@ -310,7 +310,7 @@ private:
                  !source.touched[index]) ||
                 (at.only_touched && !source.touched[index]))
                 continue;
-            const decimal a = source.memory(register_text(index)), b = target.memory(name);
+            const decimal a = source.registers[index], b = target.memory(name);
             if (!same(a, b)) return differs("R" + register_text(index), a, b);
         }
         for (const int flag : uses.flags)
@@ -412,14 +412,19 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
         const size_t name = found + words.size();
         return translation.warning.substr(name, translation.warning.find(' ', name) - name);
     };
+    // The HP-16C counts its registers to the base 16.
+    const auto text = [&](int index) {
+        if (translation.model != "16c" || index >= 20) return register_text(index);
+        return (index < 16 ? "" : ".") + std::string(1, "0123456789ABCDEF"[index % 16]);
+    };
     at.memory = [&](int index) -> std::string {
         if (index < 26 && !marks.register_redirects[index].empty())
             return marks.register_redirects[index];
         for (int flag = 0; flag < 8; flag++)
-            if (flag_register(flag) == register_text(index)) return "";
+            if (flag_register(flag) == text(index)) return "";
         // Another one took its place, so the program does not use it.
         for (const std::string& moved : marks.register_redirects)
-            if (moved == register_text(index)) return "";
+            if (moved == text(index)) return "";
         const std::array<int, 6>&sums = machine_model_of(source.model)->sums,
                               &others = machine_model_of(translation.model)->sums;
         for (int i = 0; i < 6; i++)
@@ -429,14 +434,14 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
         for (int i = machine_register::secondary; i < machine_register::secondary + 10; i++) {
             const size_t moved = translation.warning.find(register_text(i) + " in R");
             if (moved == std::string::npos) continue;
-            const size_t name = moved + 6;
+            const size_t name = moved + 7;
             const std::string home = translation.warning.substr(
                 name, translation.warning.find_first_of(",. ", name + 1) - name);
             if (i == index) return home;
-            if (home == register_text(index)) return "";
+            if (home == text(index)) return "";
         }
         const bool topcat = translation.model == "67" || translation.model == "97";
-        return index < 26 || topcat ? register_text(index) : "";
+        return index < 26 || topcat ? text(index) : "";
     };
     const auto moved = [&](int flag) { return source.model == "65" && flag == 2 ? 0 : flag; };
     at.flag = [&](machine& m, int flag) {

@@ -268,7 +268,7 @@ private:
             } else if (uses(index) && (usage.branches || usage.read_first & bit(index))) {
                 return refuse(format_text(
                     "The statistics layout leaves no usable replacement for register R%s%s.",
-                    register_name(index).c_str(),
+                    register_label(source_model, index).c_str(),
                     to->sums[i] < 0 ? " (the target lacks this statistics accumulator)" : ""));
             }
         }
@@ -307,7 +307,7 @@ private:
             if (!uses(i) || settled & bit(i)) continue;
             return refuse(format_text(
                 "There is no free target register for R%s with all of its storage operations.",
-                register_name(i).c_str()));
+                register_label(source_model, i).c_str()));
         }
         return true;
     }

@@ -204,11 +204,11 @@ private:
         marks.index_was_r0 = homes.index_from_r0;
         for (int i = 0; i < 26; i++)
             if (homes.map[i] != i && homes.map[i] >= 0)
-                marks.register_redirects[i] = register_name(homes.map[i]);
+                marks.register_redirects[i] = register_label(model, homes.map[i]);
         // Only those that must be set before the program runs; the notes name them all.
         for (size_t i = 0; i < marks.flag_registers.size(); i++)
             if (flag_registers[i] >= 0 && source.initial_flag_mask >> i & 1)
-                marks.flag_registers[i] = register_name(flag_registers[i]);
+                marks.flag_registers[i] = register_label(model, flag_registers[i]);
         for (const auto& [place, label] : whole.entries) {
             if (label.empty() || marks.entries.size() == 30) continue;
             const std::string& now = made.places.at(place);
@@ -241,7 +241,7 @@ private:
             if (home < 0 || !(usage.access[index] || homes.paired >> n & 1)) continue;
             const std::string name = model.starts_with("41")
                                          ? format_text("%02d", hp41_register(home))
-                                         : register_name(home);
+                                         : register_label(model, home);
             where += format_text("%s S%d in R%s", where.empty() ? "" : ",", n, name.c_str());
         }
         if (!where.empty()) notes.push_back("The secondary registers lie here:" + where + ".");

@@ -60,7 +60,8 @@ std::optional<program_flow> fitted_flow(program_flow flow, std::string_view targ
         else if (deeper)
             flow = share_command(flow, "P<>S");
     }
-    for (const std::string_view name : {"OCTALTODECIMAL", "DECIMALTOOCTAL", "H.MS+", "H.MS-"})
+    for (const std::string_view name :
+         {"OCTALTODECIMAL", "DECIMALTOOCTAL", "H.MS+", "H.MS-", "INT", "FRAC"})
         if (deeper && !catalog_of(target_model).has(name) &&
             std::ranges::count(flow.commands, name, &source_command::name) > 1)
             flow = share_command(flow, name);

@@ -213,7 +213,8 @@ void command_writer::house_flags() {
         flag_registers[on.flag] = home;
         if (program.initial_flag_mask >> on.flag & 1)
             notes.emplace_back("The load sets the starting flags specified by the source.");
-        where += format_text(" Flag %d uses R%s (0 or 1).", on.flag, register_name(home).c_str());
+        where += format_text(" Flag %d uses R%s (0 or 1).", on.flag,
+                             register_label(model, home).c_str());
     }
     if (!where.empty()) notes.push_back("Keep the flag registers between runs." + where);
 }

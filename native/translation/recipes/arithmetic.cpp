@@ -195,6 +195,30 @@ substitute octal(function_writer w, int from, int to) {
     return w.put(result).finish();
 }
 
+// Adding 10^9 and taking it away leaves a whole number, which can be one too many.
+substitute whole_part(function_writer w, bool fraction) {
+    w.begin();
+    w.save_t();
+    const int size = w.take();
+    command_sequence& made = w.sequence();
+    const int rounds = made.new_place(), more = made.new_place(), sign = made.new_place(),
+              positive = made.new_place(), end = made.new_place();
+    w.absolute().add("STO", size).add("1 EEX 9");
+    w.ask("X<=Y?", rounds);
+    w.add("RDOWN").put(w.x).sequence().jump(end).mark(rounds);
+    w.add("+ 1 EEX 9 -").add("RCL", size).add("X<>Y");
+    w.ask("X<=Y?", more);
+    w.add("X<>Y RDOWN").sequence().jump(sign).mark(more);
+    w.add("X<>Y RDOWN 1 -").sequence().mark(sign);
+    w.add("STO", size).put(w.x);
+    w.ask("X<0?", positive);
+    w.put(size).add("CHS").sequence().jump(end).mark(positive);
+    w.put(size).sequence().mark(end);
+    if (fraction) w.add("RCL", w.x).add("X<>Y -");
+    w.restore_t();
+    return w.finish();
+}
+
 // Y stays, so it waits in a register while the stack drops.
 substitute percentage(function_writer w, std::string_view name) {
     w.begin();
@@ -274,6 +298,7 @@ substitute plan_arithmetic(const substitute_site& site, std::string_view name) {
         return converts ? sum_of_hours(w, minus) : sexagesimal_sum(w, minus);
     }
     if (name == "ABS") return magnitude(w);
+    if (name == "INT" || name == "FRAC") return whole_part(w, name == "FRAC");
     if (name == "FACT") return factorial(w);
     if (name == "D->R") return scaled(w, "PI", "1 8 0");
     if (name == "D<-R") return scaled(w, "1 8 0", "PI");
