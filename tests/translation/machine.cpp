@@ -366,6 +366,7 @@ void machine::count(int index, int by, bool classic) {
         counter = counter - 1;
         return skip_unless(!counter.zero());
     }
+    counted_fraction |= counter != counter.whole();
     counter = counter + by;
     skip_unless(!counter.whole().zero());
 }
@@ -748,7 +749,8 @@ struct step_functions {
         }
         if (what == "hms+" || what == "hms-") {
             const long double second = seconds(x);
-            m.long_times |= std::max(std::fabs(x.value()), std::fabs(y.value())) >= 1000;
+            for (const decimal time : {x, y})
+                m.odd_times |= std::fabs(time.value()) >= 1000 || time != time.rounded(7);
             return m.drop(from_seconds(seconds(y) + (what == "hms+" ? second : -second))), true;
         }
         if (what == "%") return m.replace_x(x * y / 100), true;

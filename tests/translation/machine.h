@@ -66,7 +66,8 @@ public:
     bool selected_beyond_r9() const;
     bool selected_letter = false;  // as a label
     bool selected_below_zero = false;
-    bool long_times = false;          // have been added, of a thousand hours or more
+    bool odd_times = false;           // have been added: too long, or finer than seconds are
+    bool counted_fraction = false;    // by ISZ and DSZ
     bool joins_keyed = true;          // an HP-25 goes on with what the user keyed
     std::array<bool, 128> touched{};  // by their own numbers
     bool lift = true;

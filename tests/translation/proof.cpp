@@ -263,8 +263,10 @@ private:
                 return {event_kind::unsupported, {}, "selects R0, which it may not"};
             if (at.only_digits && source.selected_letter)
                 return {event_kind::unsupported, {}, "selects a label that it may not"};
-            if (at.rounds_times && source.long_times)
-                return {event_kind::unsupported, {}, "adds times that have no more seconds"};
+            if (at.rounds_times && source.odd_times)
+                return {event_kind::unsupported, {}, "adds times that are none"};
+            if (at.whole_counters && source.counted_fraction)
+                return {event_kind::unsupported, {}, "counts what it may not"};
             if (source.selected[machine_register::i])
                 return {event_kind::unsupported, {}, "selects what selects"};
             if (at.counts_up && source.selected_below_zero)
