@@ -750,7 +750,7 @@ struct step_functions {
         if (what == "hms+" || what == "hms-") {
             const long double second = seconds(x);
             for (const decimal time : {x, y})
-                m.odd_times |= std::fabs(time.value()) >= 1000 || time != time.rounded(7);
+                m.odd_times |= std::fabs(time.value()) >= 100 || time != time.rounded(7);
             return m.drop(from_seconds(seconds(y) + (what == "hms+" ? second : -second))), true;
         }
         if (what == "%") return m.replace_x(x * y / 100), true;

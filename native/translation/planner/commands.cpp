@@ -202,7 +202,8 @@ bool command_writer::write_function() {
         if (name == "DECIMALTOOCTAL")
             notes.emplace_back("Numbers that become octal must be below 8000000000.");
         if (name.starts_with("H.MS") && catalog.has("H->H.MS") && !catalog.has("H.MS+"))
-            notes.emplace_back("Sums of times are rounded to a thousandth of a second.");
+            notes.emplace_back(
+                "Sums of times are rounded: 59.99... seconds can stand for a full minute.");
         if (name.starts_with("BTU")) notes.emplace_back("A Btu is 1055.055853 J.");
     }
     if (name == "CLSTK") made.recipe = false;  // below zeros nobody notices a push

@@ -62,8 +62,10 @@ bool wrap_shared_routines(program_flow& flow) {
         for (int i = 0; i < flow.size(); i++) {
             if (!only_alone(i)) continue;
             if (flow[i].kind != command_kind::jump) crossings.push_back(flow[i].next);
-            if (flow[i].kind != command_kind::call) crossings.push_back(flow[i].destination);
             crossings.push_back(flow[i].skip);
+            if (flow[i].kind == command_kind::call) continue;
+            crossings.push_back(flow[i].destination);
+            for (const int label : selectable_labels(flow, flow[i])) crossings.push_back(label);
         }
         const auto wrong = [&](int i) {
             if (!shared(i)) return false;
