@@ -4,15 +4,14 @@
 #include <memory>
 
 namespace qdq {
-namespace {
 
-// The parent, or the tool of its that the user works with: there the box is seen, and has the
-// keyboard.
 QWidget* windowInUse(QWidget* parent) {
     QWidget* active = QApplication::activeWindow();
     if (!active || active->isModal()) return parent;
     return active->parentWidget() == parent ? active : parent;
 }
+
+namespace {
 
 std::unique_ptr<QMessageBox> make(QWidget* parent, QMessageBox::Icon icon, const QString& title,
                                   const QString& text, const Answers& answers) {

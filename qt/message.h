@@ -15,6 +15,10 @@ struct Answer {
 };
 using Answers = std::vector<Answer>;
 
+// The window that the user works with: the parent, or a tool of its. Where a dialog comes before
+// the message, ask before it: no window is in use just when it has closed.
+QWidget* windowInUse(QWidget* parent);
+
 // Returns at once, and the window waits. Return clicks the first answer.
 QMessageBox* askQuestion(QWidget* parent, QMessageBox::Icon icon, const QString& title,
                          const QString& text, Answers answers);

@@ -249,7 +249,7 @@ void Hp75LoopWindow::apply(const qdq_hpil_devices& devices, const QString& done)
 void Hp75LoopWindow::refused(const QString& why) {
     if (why.isEmpty()) return;
     status->setText(breakable(why));
-    host.error(windowTitle(), why);
+    warn(why);
 }
 
 // --- Discs ---

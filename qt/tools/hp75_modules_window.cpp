@@ -128,7 +128,7 @@ void Hp75ModulesWindow::report(const std::string& why, const QString& done) {
     host.calculatorChanged();
     refresh();
     status->setText(why.empty() ? done : asText(why));
-    if (!why.empty()) host.error(windowTitle(), asText(why));
+    if (!why.empty()) warn(asText(why));
 }
 
 void Hp75ModulesWindow::load(int number) {

@@ -73,7 +73,7 @@ LinkWindow::LinkWindow(ToolHost& owner, qdq_link which)
 
     connect(open, &QPushButton::clicked, this, [this] {
         const QString why = connectNow();
-        if (!why.isEmpty()) host.error(windowTitle(), why);
+        if (!why.isEmpty()) warn(why);
     });
     connect(close, &QPushButton::clicked, this, [this] {
         qdq_link_disconnect(app(), link);

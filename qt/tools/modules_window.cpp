@@ -9,6 +9,7 @@
 #include <QPushButton>
 #include <QSignalBlocker>
 
+#include "message.h"
 #include "settings.h"
 #include "tools/module_browser.h"
 
@@ -200,7 +201,7 @@ void ModulesWindow::change(qdq_module_change kind, int port, int destination,
 
 void ModulesWindow::refused(const QString& reason, bool alsoInBox) {
     status->setText(reason);
-    if (alsoInBox) host.error(tr("Modules"), reason);
+    if (alsoInBox) showMessage(this, QMessageBox::Warning, tr("Modules"), reason);
 }
 
 }  // namespace qdq

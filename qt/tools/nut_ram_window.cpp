@@ -95,7 +95,7 @@ void NutRamWindow::edit(const QTreeWidgetItem* item) {
     if (qdq_nut_ram_set(app(), address.toInt(), bytes.toStdString(), error))
         host.calculatorChanged();
     else
-        host.error(windowTitle(), QString::fromStdString(error));
+        warn(QString::fromStdString(error));
 }
 
 }  // namespace qdq

@@ -9,6 +9,7 @@
 
 #include "bridge/files.h"
 #include "bridge/paper.h"
+#include "message.h"
 #include "settings.h"
 #include "tools/tool_host.h"
 
@@ -49,11 +50,13 @@ void tearPaper(ToolHost& host) {
 }
 
 void exportPaper(ToolHost& host) {
+    QWidget* over = windowInUse(host.widget());
     const auto refuse = [&] {
-        host.error(tr("Printer"), tr("No paper to export, or the file could not be written."));
+        showMessage(over, QMessageBox::Warning, tr("Printer"),
+                    tr("No paper to export, or the file could not be written."));
     };
     if (!qdq_paper_lines(host.app())) return refuse();
-    QFileDialog dialog(host.widget(), tr("Export Printer Paper"));
+    QFileDialog dialog(over, tr("Export Printer Paper"));
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setNameFilters({tr("PNG image (*.png)"), tr("Portable bitmap (*.pbm)")});
     dialog.setDefaultSuffix("png");
@@ -77,14 +80,15 @@ void copyPaperText(ToolHost& host) {
 void savePaperText(ToolHost& host) {
     const auto text = paperText(host);
     if (!text) return;
-    QFileDialog dialog(host.widget(), tr("Save Printer Paper as Text"), {},
-                       tr("Text file (*.txt)"));
+    QWidget* over = windowInUse(host.widget());
+    QFileDialog dialog(over, tr("Save Printer Paper as Text"), {}, tr("Text file (*.txt)"));
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix("txt");
     dialog.selectFile(tr("paper") + ".txt");
     if (!dialog.exec()) return;
     if (!qdq_write_file(dialog.selectedFiles().value(0).toStdString(), *text))
-        host.error(tr("Printer"), tr("The text file could not be written."));
+        showMessage(over, QMessageBox::Warning, tr("Printer"),
+                    tr("The text file could not be written."));
 }
 
 void fillPrinterModes(ToolHost& host, QMenu& menu) {

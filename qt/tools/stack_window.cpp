@@ -246,7 +246,7 @@ bool StackWindow::write(char kind, const QString& label, const QString& text) {
     if (done)
         host.calculatorChanged();  // which refreshes this window, too
     else
-        host.error(windowTitle(), textOf(error));
+        warn(textOf(error));
     return done;
 }
 
@@ -261,7 +261,7 @@ void StackWindow::changeFlag(const QString& flag, bool set) {
 void StackWindow::copy() {
     const QString text = textOf(qdq_reg_clipboard(app()));
     if (text.isEmpty())
-        host.error(windowTitle(), tr("Could not copy to the clipboard."));
+        warn(tr("Could not copy to the clipboard."));
     else
         QGuiApplication::clipboard()->setText(text);
 }

@@ -7,6 +7,7 @@
 #include <QResizeEvent>
 #include <QScreen>
 
+#include "message.h"
 #include "settings.h"
 
 namespace qdq {
@@ -51,6 +52,10 @@ void ToolWindow::placeBeside() {
 }
 
 void ToolWindow::remember() const { setting::toolPlace.of(place).set(saveGeometry()); }
+
+void ToolWindow::warn(const QString& text) {
+    showMessage(this, QMessageBox::Warning, windowTitle(), text);
+}
 
 void ToolWindow::refreshEvery(int milliseconds) {
     timer.setInterval(milliseconds);

@@ -29,6 +29,8 @@ public:
     virtual bool losesEdits(bool /*atEnd*/) const { return false; }
 
 protected:
+    // Says over this window why something that was tried here could not be done.
+    void warn(const QString& text);
     void refreshEvery(int milliseconds);  // while it is visible
     qdq_app* app() const { return host.app(); }
     void keyPressEvent(QKeyEvent* event) override;
