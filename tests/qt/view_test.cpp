@@ -90,19 +90,20 @@ TEST_F(View, TurnsTheCalculatorAndShowsItSoTheNextTime) {
 }
 
 TEST_F(View, FitsTheWindowThatFillsTheScreenNoMore) {
+    const auto becomes = [&](QSize size) {
+        return QTest::qWaitFor([&] { return face->size() == size; });
+    };
     window->zoomTo(0.5);
     window->showMaximized();
     settle();
     choose("Rotate Orientation");
     window->showNormal();
-    settle();
-    EXPECT_EQ(face->size(), QSize(200, 300));
+    EXPECT_TRUE(becomes({200, 300}));
     EXPECT_EQ(face->design(), QSize(200, 300));
 
     window->showMaximized();
     window->zoomTo(0.75);
-    settle();
-    EXPECT_EQ(face->size(), QSize(300, 450));
+    EXPECT_TRUE(becomes({300, 450}));
 }
 
 TEST_F(View, GoesCompactWithKeysOfTheSameSize) {
