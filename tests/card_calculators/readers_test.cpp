@@ -97,6 +97,8 @@ TEST_F(Cards, KeepWhatTheCalculatorWroteOnThem) {
         EXPECT_EQ(shown(), "0000003");
         EXPECT_EQ(*qd_card_band(*app), band);
         EXPECT_FALSE(qd_card_is_unsaved(*app));
+        ASSERT_TRUE(qd_card_label(*app, "Three again", {}));
+        EXPECT_TRUE(qd_card_is_unsaved(*app)) << "no file has this label";
     }
 }
 

@@ -29,6 +29,9 @@ void write(hp75_terminal& t, std::string_view text) {
 // On a screen of five columns and three rows; ^ is ESC.
 TEST(Hp75Terminal, ShowsWhatProgramsWrite) {
     const std::string endless = std::string(304, 'x') + "^H^N!!";  // fills the buffer
+    std::string scrolled = "ab";  // further down than there are lines, and up all of them
+    for (int n = 0; n < 60; ++n) scrolled += "^S";
+    for (int n = 0; n < 45; ++n) scrolled += "^T";
     struct {
         std::string_view written, shown;
         int column, row;
@@ -50,6 +53,7 @@ TEST(Hp75Terminal, ShowsWhatProgramsWrite) {
         {"abcde^H^NX", "Xabcd/e", 1, 0},  // the line grows into the next one
         {"1\r\n2\r\nabcde^D^NX", "2/abcdX/e", 0, 2},
         {endless, "!!xxx/xxxxx/xxxxx", 2, 0},
+        {scrolled, "ab", 2, 0},
         {"^Y\x01^Z\x02", "\x01\x1BZ", 3, 0},
         {"\x01\x02\x80", "", 0, 0},
         {"ab^E", "", 0, 0},

@@ -123,6 +123,8 @@ TEST_F(Editor, InsertsStepsIntoMemoryFullOfStops) {
         EXPECT_EQ(std::ranges::count(text, '\n'), 7) << "its model, five steps and a stop:\n"
                                                      << text;
         EXPECT_LT(std::ranges::count(editor.export_as("rezirorev"), '\n'), 20) << model;
+        EXPECT_TRUE(editor.edit("replace", 20, "SIN")) << model << editor.message;
+        EXPECT_EQ(std::ranges::count(rows(), ';'), 21) << "up to the step among the stops";
     }
 }
 

@@ -219,6 +219,29 @@ TEST(Hp41Changes, PutsProgramsWhereTheyBelong) {
     }
 }
 
+// The calculator stands at COS, and goes on there.
+TEST(Hp41Changes, LeavesThePointerAtItsInstruction) {
+    const struct {
+        const char *now, *there;
+    } cases[]{
+        {"SIN, COS, PI, PI", "COS"},
+        {"PI, SIN, COS, TAN", "COS"},
+        {"SIN, TAN", "SIN"},  // whose next one is new
+    };
+    const auto position = [](const hp41_ram_image& ram, const char* instruction) {
+        const hp41_chain chain(ram);
+        return std::ranges::find(chain.code, assembled(instruction)[0]) - chain.code.begin();
+    };
+    for (const auto& one : cases) {
+        hp41_ram_image ram = fresh_hp41();
+        std::string message;
+        ASSERT_TRUE(append_programs(ram, assembled("SIN, COS, TAN"), message)) << message;
+        ram.set_pointer(static_cast<int>(position(ram, "COS")));
+        ASSERT_TRUE(edit_program(ram, 0, assembled(one.now), message)) << message;
+        EXPECT_EQ(ram.pointer(), position(ram, one.there)) << one.now;
+    }
+}
+
 // A program that was never closed ends at the .END., whose nulls are no part of it; that of TONE 0
 // is.
 TEST(Hp41Changes, ClosesAProgramThatIsStillOpen) {

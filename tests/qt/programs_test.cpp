@@ -285,6 +285,10 @@ TEST_F(Programs, KeepTheTextThatIsTyped) {
     QGuiApplication::clipboard()->setText("COS\n");
     press(memory, "Paste");
     EXPECT_EQ(text->toPlainText(), "SIN\nCOS\nTAN\n");
+    const auto keyed = qdq_pm_create();  // meanwhile, at the calculator
+    ASSERT_TRUE(qdq_pm_open(*keyed, face->app(), 0) && qdq_pm_convert(*keyed, "1/x"));
+    ASSERT_TRUE(qdq_pm_apply(*keyed)) << qdq_pm_message(*keyed);
+    window->calculatorChanged();
 
     QTemporaryDir folder;
     const QString file = folder.filePath("one.txt");
@@ -297,6 +301,8 @@ TEST_F(Programs, KeepTheTextThatIsTyped) {
         EXPECT_TRUE(answer(button).startsWith("The listing takes the place of the text"));
     }
     EXPECT_EQ(steps(memory), "f √x");
+    press(memory, "Apply");
+    EXPECT_EQ(status(memory), "Error: Program changed on the calculator. Reload before applying.");
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ struct RegisterWindow : testing::Test {
         face->step(0.2);
         window->action("Stack and Registers...")->trigger();
         tool = window->findChild<qdq::StackWindow*>();
-        ASSERT_TRUE(tool);
+        ASSERT_TRUE(QTest::qWaitForWindowActive(tool)) << "its messages are to belong to it";
     }
     void TearDown() override { window.reset(); }
 
