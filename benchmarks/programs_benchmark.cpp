@@ -14,11 +14,11 @@ struct Double : WithDouble {
 };
 
 qd_program filled(const std::string& model) {
-    const auto& catalogue = qd_progmem_mnemonic_catalog(model);
+    const auto& catalog = qd_progmem_mnemonic_catalog(model);
     qd_program program;
     program.model = model;
     for (int i = 0; i < qd_program_max_steps(model); ++i)
-        program.steps.push_back(catalogue[static_cast<size_t>(i) % catalogue.size()]);
+        program.steps.push_back(catalog[static_cast<size_t>(i) % catalog.size()]);
     return program;
 }
 

@@ -35,7 +35,7 @@ int main() {
         if (!source) continue;
         std::printf("\n%-4s %-29s", source->model.c_str(), source->title.c_str());
         for (const std::string target : TARGETS) {
-            size_t steps = translate(*source, target);  // the catalogues are built then
+            size_t steps = translate(*source, target);  // the catalogs are built then
             const auto start = std::chrono::steady_clock::now();
             constexpr int runs = 20;
             for (int i = 0; i < runs; i++) steps = translate(*source, target);

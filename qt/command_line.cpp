@@ -5,7 +5,7 @@
 #include <QDir>
 
 #include "bridge/qdq.h"
-#include "catalogue.h"
+#include "catalog.h"
 
 namespace qdq {
 
@@ -94,7 +94,7 @@ std::optional<QString> findCalculator(const CommandLine& line) {
     if (const auto skin = qdq_catalog_resolve(named.toStdString()))
         return chosenSkin(QString::fromStdString(*skin));
 
-    // A calculator with a fault is not in the catalogue. Opening it says what the fault is.
+    // A calculator with a fault is not in the catalog. Opening it says what the fault is.
     return named.isEmpty() ? std::nullopt : skinIn(line.faces + '/' + named);
 }
 

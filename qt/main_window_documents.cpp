@@ -1,4 +1,4 @@
-// Choosing a calculator from the catalogue, a file or those opened before, and opening it.
+// Choosing a calculator from the catalog, a file or those opened before, and opening it.
 #include <QApplication>
 #include <QDir>
 #include <QDropEvent>
@@ -10,7 +10,7 @@
 #include <QStandardPaths>
 
 #include "bridge/qdq.h"
-#include "catalogue.h"
+#include "catalog.h"
 #include "face_widget.h"
 #include "main_window.h"
 #include "menu_text.h"
@@ -129,13 +129,13 @@ void MainWindow::refreshCatalog() {
 }
 
 QString MainWindow::modelOf(const QString& skin) {
-    // The catalogue's names may be spelled in other letters than the skin's.
+    // The catalog's names may be spelled in other letters than the skin's.
     return QString::fromStdString(qdq_kml_model(skin.toStdString()).value_or("")).toLower();
 }
 
 void MainWindow::chooseCalculator(const QString& path) {
     scanCatalog();
-    const QString name = catalogueName(path), target = chosenSkin(path);
+    const QString name = catalogName(path), target = chosenSkin(path);
     if (!editsMayGo() || !leaveCalculator()) return;
 
     const auto latest = states.latest(modelOf(path));
@@ -178,7 +178,7 @@ bool MainWindow::openDocument(const QString& path) {
 bool MainWindow::openCalculator(const QString& path, bool resume) {
     QString why;
     bool opened = face->open(path, &why);
-    // A skin from elsewhere needs a calculator of the catalogue, which may not have been read yet.
+    // A skin from elsewhere needs a calculator of the catalog, which may not have been read yet.
     if (!opened && !qdq_catalog_count() && scanCatalog()) opened = face->open(path, &why);
     if (!opened) {
         error(tr("Open Calculator"), tr("Cannot open %1.\n\n%2").arg(path, why));

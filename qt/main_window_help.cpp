@@ -12,7 +12,7 @@
 #include <QUrl>
 #include <algorithm>
 
-#include "catalogue.h"
+#include "catalog.h"
 #include "face_widget.h"
 #include "main_window.h"
 

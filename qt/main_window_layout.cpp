@@ -3,7 +3,7 @@
 #include <QMenu>
 
 #include "bridge/qdq.h"
-#include "catalogue.h"
+#include "catalog.h"
 #include "face_widget.h"
 #include "main_window.h"
 
@@ -129,7 +129,7 @@ void MainWindow::chooseSkin(const QString& path, bool remembered) {
     if (!face->selectSkin(path, &why)) return error(tr("Select skin"), why);
     currentPath = path;
     setting::last.set(path);
-    const QString name = catalogueName(path);
+    const QString name = catalogName(path);
     if (remembered) rememberVariant(path, name.isEmpty() ? modelId() : name);
     applyOrientation();
     applySavedView();

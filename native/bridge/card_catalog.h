@@ -1,16 +1,16 @@
-// The catalogue of cards behind its handle. For this folder alone.
+// The catalog of cards behind its handle. For this folder alone.
 #pragma once
 
 #include <map>
 #include <string>
 #include <utility>
 
-#include "cards/catalogue.h"
+#include "cards/catalog.h"
 #include "cards/face_card.h"
 #include "cards/hp41_cards.h"
 
 struct qdq_card_catalog {
-    card_catalogue cards;
+    card_catalog cards;
     // What the last successful offer was about.
     struct {
         const qdq_app* app = nullptr;
@@ -21,5 +21,5 @@ struct qdq_card_catalog {
     std::map<std::pair<const qd_card_entry*, std::string>, hp41_card_proof> proofs;
 };
 
-// Finds the pictures of collections' cards for the face; the catalogue may be null.
+// Finds the pictures of collections' cards for the face; the catalog may be null.
 FindCardArtwork artwork_in(const qdq_card_catalog*);

@@ -70,7 +70,7 @@ qdq_card_catalog_ref qdq_cards_open(const std::string& folder, const std::string
                                     std::string& message) {
     if (!dir_exists(folder)) return {};
     qdq_card_catalog_ref catalog(new qdq_card_catalog);
-    catalog->cards = qd_card_catalogue_open(folder, models, message);
+    catalog->cards = qd_card_catalog_open(folder, models, message);
     return catalog;
 }
 

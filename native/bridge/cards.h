@@ -48,7 +48,7 @@ struct qdq_band_info {
     qdq_card_labels labels;
 };
 // Nothing without a card, or when the face has no place for one. A collection's card has its
-// artwork from the catalogue, which may be null.
+// artwork from the catalog, which may be null.
 std::optional<qdq_band_info> qdq_band_info_get(qdq_app*, const qdq_card_catalog* = nullptr);
 // Turns the card from its picture to its texts and back, when that point lies on it.
 bool qdq_band_click(qdq_app*, int x, int y);

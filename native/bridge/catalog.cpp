@@ -1,4 +1,4 @@
-// The catalogue for windows.
+// The catalog for windows.
 #include "core/catalog.h"
 
 #include <vector>

@@ -40,7 +40,7 @@ struct qdq_closer {
 };
 using qdq_app_ref = std::unique_ptr<qdq_app, qdq_closer>;
 
-// --- The catalogue: prepared calculators, a folder each ---
+// --- The catalog: prepared calculators, a folder each ---
 
 struct qdq_catalog_view {
     std::string name;     // the model, for example "41cx"
@@ -50,7 +50,7 @@ struct qdq_catalog_view {
     bool adaptive = false;
 };
 
-// Forgets the previous catalogue; how many calculators there are now.
+// Forgets the previous catalog; how many calculators there are now.
 unsigned qdq_catalog_scan(const std::string& folder);
 unsigned qdq_catalog_count();
 // Valid until the next scan; null when the index is out of range.

@@ -8,7 +8,7 @@
 
 struct qdq_app;
 
-// Adds the packs in a folder, which may not exist, to the catalogue.
+// Adds the packs in a folder, which may not exist, to the catalog.
 void qdq_catalog_pacs(const std::string& folder);
 // For the About text: which packs were found, and where. `own_packs` is the user's own folder.
 std::string qdq_debug_pacs(const std::string& calculators_folder,
@@ -17,7 +17,7 @@ std::string qdq_debug_pacs(const std::string& calculators_folder,
 struct qdq_skin_choice {
     std::string label, path;
     bool current = false;  // it is shown, or belongs to the pack that is
-    bool own = false;      // the calculator's own entry of the catalogue
+    bool own = false;      // the calculator's own entry of the catalog
 };
 // `all`: the calculator's own skin and one choice a pack. Otherwise the skins that come from the
 // same place as the current one.
@@ -27,7 +27,7 @@ bool qdq_select_skin(qdq_app*, const std::string& path, std::string& message);
 
 // The skin that a calculator has when the user chose none.
 std::optional<std::string> qdq_default_skin(const std::string& model);
-// The name under which a skin of the catalogue is remembered, and the skin of that name, unless it
+// The name under which a skin of the catalog is remembered, and the skin of that name, unless it
 // is the calculator's own.
 std::optional<std::string> qdq_skin_folder(const std::string& path);
 std::optional<std::string> qdq_variant_path(const std::string& model,

@@ -39,7 +39,7 @@ hp41_bytes qd_hp41_card_program(const qdq_app&, std::span<const crc_card>, trans
 hp41_bytes qd_hp41_card_program_scratch(qdq_app&, std::span<const crc_card>, translation_report&,
                                         hp67_features* = nullptr);
 
-// A calculator of this model from the catalogue, for its keyboard and its card reader alone.
+// A calculator of this model from the catalog, for its keyboard and its card reader alone.
 std::unique_ptr<qdq_app> qd_hp41_card_open_model(const std::string& model);
 // The sides that an HP-67 or HP-97 records the program on; none when it cannot.
 std::vector<crc_card> qd_magcard_stamp_program(qdq_app&, const qd_program&, translation_report&);

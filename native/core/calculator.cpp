@@ -9,7 +9,7 @@
 
 namespace {
 // The definition lies beside the skin and has its name or its model's; a skin from elsewhere is for
-// a calculator of the catalogue.
+// a calculator of the catalog.
 std::string definition_for(const std::string& skin_path, const std::string& model) {
     const std::string folder = folder_of(skin_path), file = file_name_of(skin_path);
     for (const auto& stem : {file.substr(0, file.rfind('.')), model})

@@ -1,4 +1,4 @@
-// The catalogue: the prepared calculators of a folder. Each has a folder of its own with a skin and
+// The catalog: the prepared calculators of a folder. Each has a folder of its own with a skin and
 // a definition of the same name.
 #pragma once
 

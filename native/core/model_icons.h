@@ -6,6 +6,6 @@
 
 #include "paint/picture.h"
 
-// Squares of these sizes, with the calculator in the middle. Empty for a model that the catalogue
+// Squares of these sizes, with the calculator in the middle. Empty for a model that the catalog
 // does not have, or that cannot be drawn.
 std::vector<Picture> qd_model_icons(const std::string& model, const std::vector<int>& sizes);

@@ -1,4 +1,4 @@
-// Faceplate packs: folders of skins for calculators that the catalogue has, each with a manifest.
+// Faceplate packs: folders of skins for calculators that the catalog has, each with a manifest.
 #pragma once
 
 #include <string>
@@ -6,7 +6,7 @@
 
 struct CatalogEntry;
 
-// Adds the packs that lie in a folder to the catalogue. Skins for other calculators are left out.
+// Adds the packs that lie in a folder to the catalog. Skins for other calculators are left out.
 void catalog_add_packs(std::vector<CatalogEntry>& entries, const std::string& folder);
 
 // For people who wonder why a pack does not show up: where packs are looked for, and each one found

@@ -28,7 +28,7 @@ std::string variant_label(const CatalogEntry& entry, bool first) {
     return first ? "Default" : "Plain";
 }
 
-// The entries of a model that come from the same place, in catalogue order.
+// The entries of a model that come from the same place, in catalog order.
 std::vector<std::vector<const CatalogEntry*>> groups_of(const std::string& model) {
     std::vector<std::vector<const CatalogEntry*>> groups;
     for (const auto& entry : settings().catalog) {

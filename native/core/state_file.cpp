@@ -23,7 +23,7 @@ const std::string& model_of(const sim_handle& sim) {
     return calcdef_get_model_name(*sim.definition);
 }
 
-// The folder of the skin, if that is how the catalogue calls the calculator.
+// The folder of the skin, if that is how the catalog calls the calculator.
 std::string name_of_skin(const std::string& path) {
     for (const auto& entry : settings().catalog)
         if (entry.skin == path) return entry.folder;

@@ -26,7 +26,7 @@ bool qd_state_restore(qdq_app&, const std::string& path);
 void qd_state_notice_set(std::string text);
 const std::string& qd_state_notice();
 
-// The name in the catalogue of the calculator that a state belongs to.
+// The name in the catalog of the calculator that a state belongs to.
 std::optional<std::string> qd_state_model(const std::string& path);
 
 // The state that the calculator would have with this simulator, as the text of its file.

@@ -34,7 +34,7 @@ std::unique_ptr<qd_face> load_face_pair(const kml_t& kml, const std::string& pat
             return nullptr;
         }
     }
-    // The catalogue leaves out such a face; painting it would take minutes.
+    // The catalog leaves out such a face; painting it would take minutes.
     for (const qd_face* one : {face.get(), other.get()}) {
         std::string reason;
         if (one && !skin_budget().add(qd_face_cost(*one).value_or(0), reason)) {

@@ -5,7 +5,7 @@
 #include "bridge/qdq.h"
 
 namespace {
-TEST(Door, LeadsFromTheCatalogueToARunningCalculator) {
+TEST(Door, LeadsFromTheCatalogToARunningCalculator) {
     const MiniCalculator mini;
     mini.add("15c", "15c", MiniCalculator::skin("15c"));
     mini.add("15c-night", "15c", MiniCalculator::skin("15c"));

@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "cards/catalogue.h"
+#include "cards/catalog.h"
 #include "cards/library_card.h"
 #include "cards/library_order.h"
 #include "cards/translation.h"
@@ -209,18 +209,18 @@ TEST_F(Library, IsOneOfMany) {
         write(name + std::string("/manifest.xml"), good);
     write("models.json", R"({"card_packs": {"collections": [{"id": "LISTED"}]}})");
     std::string message;
-    auto catalogue = qd_card_catalogue_open(folder, folder + "models.json", message);
+    auto catalog = qd_card_catalog_open(folder, folder + "models.json", message);
     EXPECT_EQ(message, "");
     std::string order;
-    for (const auto& library : catalogue.collections)
+    for (const auto& library : catalog.collections)
         order += std::filesystem::path(library.directory).parent_path().filename().string() + ' ';
     EXPECT_EQ(order, "listed a b C ");
 
     write("broken/manifest.xml", "<library/>");
     write("empty/other.xml", good);
     for (int i = 0; i < 125; ++i) write("d" + std::to_string(i) + "/manifest.xml", good);
-    catalogue = qd_card_catalogue_open(folder, "", message);
-    EXPECT_EQ(catalogue.collections.size(), most_collections);
+    catalog = qd_card_catalog_open(folder, "", message);
+    EXPECT_EQ(catalog.collections.size(), most_collections);
     EXPECT_EQ(message,
               "Not loaded from the cards folder: broken (manifest.xml can't be read); listed "
               "(over the limit of 128 collections or 8192 cards)");

@@ -73,11 +73,11 @@ constexpr const char* pieces[] = {"# model: ",
 std::string damaged_listing(generator& random) {
     const auto models = qd_program_list_models();
     const std::string& model = any(models, random);
-    const auto& catalogue = qd_progmem_mnemonic_catalog(model);
+    const auto& catalog = qd_progmem_mnemonic_catalog(model);
     qd_program program;
     program.model = model;
     for (size_t count = random() % 12; count > 0; --count)
-        program.steps.push_back(any(catalogue, random));
+        program.steps.push_back(any(catalog, random));
     std::string text;
     const auto formats = qd_program_formats(model);
     std::string error;

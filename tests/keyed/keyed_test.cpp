@@ -36,13 +36,13 @@ TEST_F(Keyed, ShowsStepsAsTheyAreKeyed) {
 }
 
 TEST_F(Keyed, TakesEveryInstructionOfAnHP25) {
-    const auto& catalogue = qd_progmem_mnemonic_catalog("25");
-    for (size_t first = 0; first < catalogue.size(); first += 49) {
+    const auto& catalog = qd_progmem_mnemonic_catalog("25");
+    for (size_t first = 0; first < catalog.size(); first += 49) {
         qd_program program;
         program.model = "25";
         program.steps.assign(
-            catalogue.begin() + static_cast<long>(first),
-            catalogue.begin() + static_cast<long>(std::min(first + 49, catalogue.size())));
+            catalog.begin() + static_cast<long>(first),
+            catalog.begin() + static_cast<long>(std::min(first + 49, catalog.size())));
         translation_report report;
         ASSERT_EQ(qd_program_load(*app, program, {}, report), 0) << report.message;
         const auto read = qd_program_snapshot_readback(*app, 99);

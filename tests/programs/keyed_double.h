@@ -1,4 +1,4 @@
-// A calculator without microcode, to key programs into. It turns keys into steps by the catalogue
+// A calculator without microcode, to key programs into. It turns keys into steps by the catalog
 // of its model, as the real one does, and shows them as that one shows them. What it holds is in a
 // chip's registers, so that it can be copied and saved like any other.
 #pragma once
@@ -19,7 +19,7 @@
 #include "listing/profiles.h"
 
 struct double_memory {
-    std::array<uint16_t, 1024> steps{};  // places in the catalogue
+    std::array<uint16_t, 1024> steps{};  // places in the catalog
     std::array<int, 4> counts{};         // of steps; one, or one for each slot of the HP-95C
     int slot = 0;
     int at = 0;  // the step that is shown
@@ -63,7 +63,7 @@ public:
     // What keys mean on this model: steps, and what the keyboard does with them.
     struct Meaning {
         enum { step, mode, clear, start, single_step, user_mode } kind = step;
-        size_t place = 0;  // in the catalogue, or the slot
+        size_t place = 0;  // in the catalog, or the slot
     };
 
     using Meanings = std::map<std::vector<int>, Meaning>;
@@ -113,12 +113,12 @@ public:
     static void learn(const std::string& name) {
         model() = name;
         const auto& profile = *profile_for(name);
-        const auto& catalogue = qd_progmem_mnemonic_catalog(name);
+        const auto& catalog = qd_progmem_mnemonic_catalog(name);
         auto &run = meanings(false), &program = meanings(true);
         run.clear();
         program.clear();
-        for (size_t i = 0; i < catalogue.size(); ++i)
-            if (!catalogue[i].user) program[*step_keys(name, catalogue[i])] = {Meaning::step, i};
+        for (size_t i = 0; i < catalog.size(); ++i)
+            if (!catalog[i].user) program[*step_keys(name, catalog[i])] = {Meaning::step, i};
         program[keys_of_text(profile.sst_keys)] = {Meaning::single_step};
         for (int slot = 0; profile.slots && slot < 4; ++slot) {
             auto start = keys_of_text(profile.start_keys);
@@ -195,8 +195,8 @@ public:
 
     // In USER mode the same keys are the next entry, "44 11 u".
     static bool has_user(size_t place) {
-        const auto& catalogue = qd_progmem_mnemonic_catalog(model());
-        return place + 1 < catalogue.size() && catalogue[place + 1].user;
+        const auto& catalog = qd_progmem_mnemonic_catalog(model());
+        return place + 1 < catalog.size() && catalog[place + 1].user;
     }
 
     static std::string shown(const sim_handle& sim) {

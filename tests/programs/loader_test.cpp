@@ -16,15 +16,15 @@ TEST_F(Loader, KeysInEveryInstructionAndReadsItBack) {
     for (const char* model : {"25", "29c", "19c", "33e", "34c", "38e", "11c", "15c", "16c", "12c",
                               "10c", "55", "67", "97", "95c"}) {
         open(model);
-        const auto& catalogue = qd_progmem_mnemonic_catalog(model);
+        const auto& catalog = qd_progmem_mnemonic_catalog(model);
         const size_t most =
             qd_program_max_steps(model) ? static_cast<size_t>(qd_program_max_steps(model)) : 500;
-        for (size_t first = 0; first < catalogue.size(); first += most) {
+        for (size_t first = 0; first < catalog.size(); first += most) {
             qd_program program;
             program.model = model;
             program.steps.assign(
-                catalogue.begin() + static_cast<long>(first),
-                catalogue.begin() + static_cast<long>(std::min(first + most, catalogue.size())));
+                catalog.begin() + static_cast<long>(first),
+                catalog.begin() + static_cast<long>(std::min(first + most, catalog.size())));
             ASSERT_EQ(load(program), 0) << model << ": " << report.message;
             EXPECT_EQ(report.verified, static_cast<int>(program.steps.size()));
             const bool slots = std::string(model) == "95c";

@@ -32,15 +32,15 @@ std::vector<fs::path> skins() {
 }
 
 void key_in_everything(qdq_app& app, const std::string& model) {
-    const auto& catalogue = qd_progmem_mnemonic_catalog(model);
+    const auto& catalog = qd_progmem_mnemonic_catalog(model);
     const int most = qd_program_max_steps(model);
     const size_t size = most ? static_cast<size_t>(most) : 200;
-    for (size_t first = 0; first < catalogue.size(); first += size) {
+    for (size_t first = 0; first < catalog.size(); first += size) {
         qd_program program;
         program.model = model;
         program.steps.assign(
-            catalogue.begin() + static_cast<long>(first),
-            catalogue.begin() + static_cast<long>(std::min(first + size, catalogue.size())));
+            catalog.begin() + static_cast<long>(first),
+            catalog.begin() + static_cast<long>(std::min(first + size, catalog.size())));
         translation_report report;
         EXPECT_EQ(qd_program_load(app, program, {}, report), 0) << model << ": " << report.message;
     }

@@ -57,7 +57,7 @@ struct Hp41Files : testing::Test {
         return text;
     }
 
-    OwnHp41 own;  // its folder is the catalogue
+    OwnHp41 own;  // its folder is the catalog
     QString folder = QString::fromStdString(own.mini.root);
     std::optional<qdq::MainWindow> window;
 };

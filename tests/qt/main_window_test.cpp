@@ -70,7 +70,7 @@ TEST_F(Window, SaysWhyACalculatorCannotBeOpened) {
     EXPECT_TRUE(text.contains("3")) << "the line: " << qPrintable(text);
 }
 
-TEST_F(Window, ChoosesFromTheCatalogue) {
+TEST_F(Window, ChoosesFromTheCatalog) {
     add("11c");
     qdq::MainWindow window(folder());
     QMenu* choose = submenu(window, "Choose Calculator");

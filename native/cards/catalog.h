@@ -8,7 +8,7 @@
 
 struct qdq_app;
 
-struct card_catalogue {
+struct card_catalog {
     std::vector<qd_card_library> collections;
 
     const qd_card_entry* find(size_t collection, size_t card) const;
@@ -18,8 +18,8 @@ constexpr size_t most_collections = 128, most_cards = 8192;
 
 // Those that the models file names go first; its path may be empty. The message names the folders
 // that were left out, and why.
-card_catalogue qd_card_catalogue_open(const std::string& folder, const std::string& models,
-                                      std::string& message);
+card_catalog qd_card_catalog_open(const std::string& folder, const std::string& models,
+                                  std::string& message);
 
 // A card in the list of the library.
 struct card_row {
@@ -27,4 +27,4 @@ struct card_row {
     std::string pac;
 };
 // Those that the open calculator can load, translate or show; or all, as no calculator names them.
-std::vector<card_row> qd_card_rows(const card_catalogue&, const qdq_app&, bool all_models);
+std::vector<card_row> qd_card_rows(const card_catalog&, const qdq_app&, bool all_models);

@@ -1,4 +1,4 @@
-#include "catalogue.h"
+#include "catalog.h"
 
 #include <QStandardPaths>
 
@@ -7,7 +7,7 @@
 
 namespace qdq {
 
-QString catalogueName(const QString& skin) {
+QString catalogName(const QString& skin) {
     for (unsigned i = 0; i < qdq_catalog_count(); ++i)
         if (qdq_same_path(qdq_catalog_item(i)->path, skin.toStdString()))
             return QString::fromStdString(qdq_catalog_item(i)->name);
@@ -15,7 +15,7 @@ QString catalogueName(const QString& skin) {
 }
 
 QString chosenSkin(const QString& skin) {
-    const QString name = catalogueName(skin);
+    const QString name = catalogName(skin);
     const QString variant = setting::variant.of(name).get();
     const auto chosen = qdq_variant_path(name.toStdString(), variant.toStdString());
     return chosen ? QString::fromStdString(*chosen) : skin;

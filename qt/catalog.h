@@ -1,4 +1,4 @@
-// The calculators of the catalogue, and the skins that the user chose for them.
+// The calculators of the catalog, and the skins that the user chose for them.
 #pragma once
 
 #include <QString>
@@ -6,8 +6,8 @@
 
 namespace qdq {
 
-// Under which the catalogue has a skin; empty for one from elsewhere.
-QString catalogueName(const QString& skin);
+// Under which the catalog has a skin; empty for one from elsewhere.
+QString catalogName(const QString& skin);
 // What the user wants to see of a calculator that was asked for by its name or its entry.
 QString chosenSkin(const QString& skin);
 std::string ownPacks();  // the user's folder of faceplate packs

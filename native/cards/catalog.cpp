@@ -1,4 +1,4 @@
-#include "cards/catalogue.h"
+#include "cards/catalog.h"
 
 #include <algorithm>
 
@@ -38,14 +38,14 @@ struct Folder {
 
 }  // namespace
 
-const qd_card_entry* card_catalogue::find(size_t collection, size_t card) const {
+const qd_card_entry* card_catalog::find(size_t collection, size_t card) const {
     return collection < collections.size() && card < collections[collection].entries.size()
                ? &collections[collection].entries[card]
                : nullptr;
 }
 
-card_catalogue qd_card_catalogue_open(const std::string& path, const std::string& models,
-                                      std::string& message) {
+card_catalog qd_card_catalog_open(const std::string& path, const std::string& models,
+                                  std::string& message) {
     const auto inventory = models.empty() ? std::nullopt : read_whole(models, largest_models);
     const auto listed = qd_card_inventory_collections(inventory.value_or(""));
     const auto is_listed = [&](const std::string& name) {
@@ -70,10 +70,10 @@ card_catalogue qd_card_catalogue_open(const std::string& path, const std::string
         return left != right ? left < right : a.name < b.name;
     });
 
-    card_catalogue catalogue;
+    card_catalog catalog;
     size_t cards = 0;
     for (const Folder& folder : folders) {
-        if (catalogue.collections.size() == most_collections) {
+        if (catalog.collections.size() == most_collections) {
             too_many.add(folder.name);
             continue;
         }
@@ -84,7 +84,7 @@ card_catalogue qd_card_catalogue_open(const std::string& path, const std::string
             too_many.add(folder.name);
         } else {
             cards += library->entries.size();
-            catalogue.collections.push_back(std::move(*library));
+            catalog.collections.push_back(std::move(*library));
         }
     }
     const std::string first = unreadable.with(" (manifest.xml can't be read)");
@@ -94,10 +94,10 @@ card_catalogue qd_card_catalogue_open(const std::string& path, const std::string
                   ? ""
                   : "Not loaded from the cards folder: " + first +
                         (first.empty() || second.empty() ? "" : "; ") + second;
-    return catalogue;
+    return catalog;
 }
 
-std::vector<card_row> qd_card_rows(const card_catalogue& catalogue, const qdq_app& app,
+std::vector<card_row> qd_card_rows(const card_catalog& catalog, const qdq_app& app,
                                    bool all_models) {
     const std::string model = all_models ? "" : qd_active_model(app);
     // The calculator is asked once for each kind of card, not once for each card.
@@ -109,8 +109,8 @@ std::vector<card_row> qd_card_rows(const card_catalogue& catalogue, const qdq_ap
     };
     const bool suitable[] = {suits(false), suits(true)};
     std::vector<card_row> rows;
-    for (size_t i = 0; i < catalogue.collections.size(); ++i) {
-        const auto& entries = catalogue.collections[i].entries;
+    for (size_t i = 0; i < catalog.collections.size(); ++i) {
+        const auto& entries = catalog.collections[i].entries;
         for (size_t n = 0; n < entries.size(); ++n) {
             if (!suitable[entries[n].hp65]) continue;
             auto pac = qd_card_pac_label(entries[n], model);
@@ -118,8 +118,8 @@ std::vector<card_row> qd_card_rows(const card_catalogue& catalogue, const qdq_ap
         }
     }
     std::ranges::stable_sort(rows, [&](const card_row& a, const card_row& b) {
-        return compare_entries(*catalogue.find(a.collection, a.card), a.pac,
-                               *catalogue.find(b.collection, b.card), b.pac) < 0;
+        return compare_entries(*catalog.find(a.collection, a.card), a.pac,
+                               *catalog.find(b.collection, b.card), b.pac) < 0;
     });
     return rows;
 }
