@@ -11,7 +11,7 @@
 #include "paint/outline.h"
 #include "paint/picture.h"
 
-struct card_audit;
+struct card_in_holder;
 
 // The pixels that ink would cover.
 struct InkBox {
@@ -46,10 +46,10 @@ struct card_canvas {
     Canvas picture;
     double design_width = 0;
     double design_height = 0;
-    const card_audit* audit = nullptr;  // the holder that the card lies in
-    InkBox* ink_box = nullptr;          // drawing paints nothing and only widens the box
-    int offset_x = 0, offset_y = 0;     // of all that is drawn
-    double cut_y = 0;                   // what has its centre below it moves up
+    const card_in_holder* in_holder = nullptr;  // none: by itself
+    InkBox* ink_box = nullptr;                  // drawing paints nothing and only widens the box
+    int offset_x = 0, offset_y = 0;             // of all that is drawn
+    double cut_y = 0;                           // what has its centre below it moves up
     double cut_height = 0;
     double column_x = 0;      // the centre of key A and the way to the next key, in pixels
     double column_pitch = 0;  // 0: the places of the design

@@ -21,11 +21,11 @@ template <class Paint>
 void paint_turned(const card_canvas& canvas, const Paint& paint) {
     card_canvas turned = canvas;
     turned.cut_y = canvas.design_height - canvas.cut_y;
-    card_audit audit;
-    if (canvas.audit) {
-        audit = *canvas.audit;
-        audit.turned_over = !audit.turned_over;
-        turned.audit = &audit;
+    card_in_holder place;
+    if (canvas.in_holder) {
+        place = *canvas.in_holder;
+        place.turned_over = !place.turned_over;
+        turned.in_holder = &place;
     }
     turn(canvas.picture);
     paint(turned);
@@ -54,7 +54,7 @@ void paint_stock65(const qd_card_vector& card, const card_canvas& canvas, unsign
         const double s = width * corner, inner = s - height * 0.025;
         fill_poly(whole, {{0, inner}, {inner, 0}, {s, 0}, {0, s}}, card_colour::hp65_slot);
     }
-    if (!canvas.audit)
+    if (!canvas.in_holder)
         fill_poly(canvas,
                   {{width * 0.021, height * 0.7},
                    {width * 0.05, height * 0.54},
@@ -133,7 +133,7 @@ void paint65(const qd_card_vector& card, card_canvas canvas, unsigned notches) {
     const double right = card.id_right ? card.id_right / 10000.0 * width : 0.88 * width;
     const double size = height * 0.175 * (card.lettering_ee2 ? 1.125 : 1);
     const double id_width = Lettering(heading, card.id, 0).width(size);
-    const double id_left = (canvas.audit ? std::min(right, 0.88 * width) : right) - id_width;
+    const double id_left = (canvas.in_holder ? std::min(right, 0.88 * width) : right) - id_width;
     paint_placed(heading, [&](const card_canvas& target) {
         Lettering(target, card.id, 0)
             .draw(target, ink, id_left, (card.id_shift / 10000.0 + 0.4) * height, size);
@@ -150,7 +150,7 @@ void paint65(const qd_card_vector& card, card_canvas canvas, unsigned notches) {
                                  : card.from_slot     ? 0.144
                                                       : 0.16);
     if (card.star && !card.n_labels[0].empty()) paint_star(card, canvas, ink, room);
-    if (!canvas.audit && !card.edge.empty()) paint_edge(card, canvas, ink);
+    if (!canvas.in_holder && !card.edge.empty()) paint_edge(card, canvas, ink);
     card_canvas labels = canvas;
     labels.lettering.hp65_labels = true;
     for (int column = 0; column < 5; ++column)
@@ -173,18 +173,18 @@ void paint_stock(const qd_card_vector& card, const card_canvas& canvas) {
     writable_end(turned, "2", card.tab1_intact, width * corner);
     turn(canvas.picture);
 
-    const bool holder = canvas.audit && canvas.audit->holder;
+    const bool handheld = canvas.in_holder && canvas.in_holder->handheld;
     const auto bar = [&](double left, double top, double right, double bottom) {
         const auto draw = [&](const card_canvas& target) {
             fill_bar(target, left * width, top * height, right * width, bottom * height,
                      card_colour::black);
         };
-        if (holder)
+        if (handheld)
             paint_fitted(canvas, draw);
         else
             draw(canvas);
     };
-    if (holder) {
+    if (handheld) {
         bar(0.067, 0.065, 0.902, 0.127);
         bar(0.067, 0.95, 0.902, 0.975);
     } else {
@@ -193,8 +193,8 @@ void paint_stock(const qd_card_vector& card, const card_canvas& canvas) {
     }
     for (int k = 0; k <= 5; ++k) {
         double x = (k - 0.5) * 0.172 + 0.142;
-        if (holder) x = std::min(x, 0.893);
-        bar(x - 0.0085, 0.865, x + 0.0085, holder ? 0.975 : 1);
+        if (handheld) x = std::min(x, 0.893);
+        bar(x - 0.0085, 0.865, x + 0.0085, handheld ? 0.975 : 1);
     }
 }
 
@@ -238,7 +238,7 @@ void paint_id(const qd_card_vector& card, const card_canvas& canvas, uint32_t co
         const Lettering text(target, card.id, 0.06);
         const double size = height * 0.122;
         double left = width * (card.reversible ? 0.85 : 0.769);
-        if (canvas.audit && canvas.audit->holder)
+        if (canvas.in_holder && canvas.in_holder->handheld)
             left = std::min(left, width * 0.9 - text.ink_width(size));
         text.draw(target, colour, left, height * (card.reversible ? 0.6 : 0.366), size);
     });
@@ -304,19 +304,19 @@ uint32_t qd_card_vector_ground(const qd_card_vector& card) {
 }
 
 void paint_card(const qd_card_vector& card, const Canvas& picture, uint32_t outside,
-                const card_audit* audit, double column_x, double column_pitch) {
+                const card_in_holder* place, double column_x, double column_pitch) {
     if (card.rotated) {
         qd_card_vector upright = card;
         upright.rotated = false;
         const double mirrored = column_pitch != 0 ? picture.width - column_x - 4 * column_pitch : 0;
-        paint_card(upright, picture, outside, audit, mirrored, column_pitch);
+        paint_card(upright, picture, outside, place, mirrored, column_pitch);
         return turn(picture);
     }
     card_canvas canvas;
     canvas.picture = picture;
     canvas.design_width = picture.width;
     canvas.design_height = picture.height * card_proportion::design;
-    canvas.audit = audit;
+    canvas.in_holder = place;
     canvas.cut_height = canvas.design_height - picture.height;
     canvas.cut_y = canvas.design_height * card_cut_line(card);
     canvas.column_x = column_x;

@@ -39,6 +39,7 @@ struct CardHolder {
 bool qd_card_vector_inserted_in_holder(const qd_card_vector& card, const Canvas& picture,
                                        const CardHolder& holder, card_counters* counters = nullptr);
 
-// Paints the card for a picture of its size. Without an audit and columns: by itself.
+// Paints the card for a picture of its size. Without a holder and columns: by itself.
 void paint_card(const qd_card_vector& card, const Canvas& picture, uint32_t outside,
-                const card_audit* audit = nullptr, double column_x = 0, double column_pitch = 0);
+                const card_in_holder* place = nullptr, double column_x = 0,
+                double column_pitch = 0);

@@ -15,18 +15,18 @@ PixelRange pixels_of(const card_canvas& canvas, const InkBox& ink) {
     const PixelRange box{
         static_cast<int>(std::floor(ink.left)), static_cast<int>(std::floor(ink.top)),
         static_cast<int>(std::ceil(ink.right)), static_cast<int>(std::ceil(ink.bottom))};
-    if (!canvas.audit->turned_over) return box;
+    if (!canvas.in_holder->turned_over) return box;
     const int width = canvas.picture.width, height = canvas.picture.height;
     return {width - box.right, height - box.bottom, width - box.left, height - box.top};
 }
 
 int code_rows(const card_canvas& canvas) {
-    return static_cast<int>(std::ceil(code_height(*canvas.audit->artwork, canvas)));
+    return static_cast<int>(std::ceil(code_height(*canvas.in_holder->artwork, canvas)));
 }
 
 // The code squares lie along the top of a card that is not turned.
 bool above_code(const card_canvas& canvas, PixelRange box) {
-    const qd_card_vector& card = *canvas.audit->artwork;
+    const qd_card_vector& card = *canvas.in_holder->artwork;
     const int width = canvas.picture.width, height = canvas.picture.height;
     if (card.rotated)
         box = {width - box.right, height - box.bottom, width - box.left, height - box.top};
@@ -49,22 +49,22 @@ std::vector<Edge> edges_of(const qd_card_polygon& window) {
 }
 
 bool box_fits(const card_canvas& canvas, const PixelRange& box) {
-    const card_audit& audit = *canvas.audit;
+    const card_in_holder& place = *canvas.in_holder;
     const int height = canvas.picture.height;
-    if (box.top < audit.top_limit || box.bottom > height || box.left < 0 ||
+    if (box.top < place.top_limit || box.bottom > height || box.left < 0 ||
         box.right > canvas.picture.width || above_code(canvas, box))
         return false;
 
-    const double rows = static_cast<double>(audit.card_rows) / height;
-    const double left = box.left + audit.card_x - 1, right = box.right + audit.card_x + 1;
-    const double top = std::floor(box.top * rows) + audit.card_y - 1;
-    const double bottom = std::ceil(box.bottom * rows) + audit.card_y + 1;
-    if (left < 0 || right > audit.holder_width || top < 0 || bottom > audit.holder_height)
+    const double rows = static_cast<double>(place.card_rows) / height;
+    const double left = box.left + place.card_x - 1, right = box.right + place.card_x + 1;
+    const double top = std::floor(box.top * rows) + place.card_y - 1;
+    const double bottom = std::ceil(box.bottom * rows) + place.card_y + 1;
+    if (left < 0 || right > place.holder_width || top < 0 || bottom > place.holder_height)
         return false;
 
     const qd_point centre{(left + right) / 2, (top + bottom) / 2};
     int winding = 0;
-    for (const Edge& edge : edges_of(*audit.window)) {
+    for (const Edge& edge : edges_of(*place.window)) {
         const double dx = edge.to.x - edge.from.x, dy = edge.to.y - edge.from.y;
         const double side = dx * (centre.y - edge.from.y) - dy * (centre.x - edge.from.x);
         const auto [x0, x1] = std::minmax(edge.from.x, edge.to.x);
@@ -81,9 +81,9 @@ bool box_fits(const card_canvas& canvas, const PixelRange& box) {
 
 // The columns of the card that are open on these rows of the holder.
 std::pair<int, int> open_columns(const card_canvas& canvas, double first_row, double last_row) {
-    const card_audit& audit = *canvas.audit;
-    double left = 0, right = audit.holder_width;
-    for (const Edge& edge : edges_of(*audit.window)) {
+    const card_in_holder& place = *canvas.in_holder;
+    double left = 0, right = place.holder_width;
+    for (const Edge& edge : edges_of(*place.window)) {
         const double dy = edge.to.y - edge.from.y;
         const auto [top, bottom] = std::minmax(edge.from.y, edge.to.y);
         const double from = std::max(first_row, top), to = std::min(last_row, bottom);
@@ -92,14 +92,14 @@ std::pair<int, int> open_columns(const card_canvas& canvas, double first_row, do
             return edge.from.x + (edge.to.x - edge.from.x) * (y - edge.from.y) / dy;
         };
         const double a = x_at(from), b = x_at(to);
-        if ((a + b) / 2 < audit.holder_width / 2.0)
+        if ((a + b) / 2 < place.holder_width / 2.0)
             left = std::max(left, std::max(a, b));
         else
             right = std::min(right, std::min(a, b));
     }
     return {
-        std::max(static_cast<int>(std::floor(left + 1 - audit.card_x)) + 1, 0),
-        std::min(static_cast<int>(std::ceil(right - 1 - audit.card_x)) - 1, canvas.picture.width)};
+        std::max(static_cast<int>(std::floor(left + 1 - place.card_x)) + 1, 0),
+        std::min(static_cast<int>(std::ceil(right - 1 - place.card_x)) - 1, canvas.picture.width)};
 }
 
 // How far a range must move to lie between two limits.
@@ -114,44 +114,44 @@ bool ink_fits(const card_canvas& canvas, const InkBox& ink) {
 }
 
 bool ink_place(card_canvas& canvas, const InkBox& ink) {
-    const card_audit& audit = *canvas.audit;
+    const card_in_holder& place = *canvas.in_holder;
     PixelRange box = pixels_of(canvas, ink);
     if (box_fits(canvas, box)) return true;
 
     const int height = canvas.picture.height;
-    const double per_row = static_cast<double>(height) / audit.card_rows;
-    double window_top = audit.holder_height, window_bottom = 0;
-    for (const qd_point& point : audit.window->points) {
+    const double per_row = static_cast<double>(height) / place.card_rows;
+    double window_top = place.holder_height, window_bottom = 0;
+    for (const qd_point& point : place.window->points) {
         window_top = std::min(window_top, point.y);
         window_bottom = std::max(window_bottom, point.y);
     }
-    int top = static_cast<int>(std::ceil((std::max(window_top, 0.0) + 2 - audit.card_y) * per_row));
+    int top = static_cast<int>(std::ceil((std::max(window_top, 0.0) + 2 - place.card_y) * per_row));
     int bottom = static_cast<int>(std::floor(
-        (std::min<double>(audit.holder_height, window_bottom) - 2 - audit.card_y) * per_row));
-    top = std::max(top, audit.top_limit);
+        (std::min<double>(place.holder_height, window_bottom) - 2 - place.card_y) * per_row));
+    top = std::max(top, place.top_limit);
     bottom = std::min(bottom, height);
     if (above_code(canvas, box)) {
         const int clear = code_rows(canvas) + static_cast<int>(std::ceil(per_row));
-        if (audit.artwork->rotated)
+        if (place.artwork->rotated)
             bottom = std::min(bottom, height - clear);
         else
             top = std::max(top, clear);
     }
     if (box.bottom - box.top > bottom - top) return false;
     const int dy = way_into(box.top, box.bottom, top, bottom);
-    if (audit.bottom_aligned && std::abs(dy) > 2 * audit.top_limit) return false;
+    if (place.bottom_aligned && std::abs(dy) > 2 * place.top_limit) return false;
     box.top += dy;
     box.bottom += dy;
 
     const auto [left, right] =
-        open_columns(canvas, std::floor(box.top / per_row) + audit.card_y - 1,
-                     std::ceil(box.bottom / per_row) + audit.card_y + 1);
+        open_columns(canvas, std::floor(box.top / per_row) + place.card_y - 1,
+                     std::ceil(box.bottom / per_row) + place.card_y + 1);
     if (box.right - box.left > right - left) return false;
     const int dx = way_into(box.left, box.right, left, right);
     box.left += dx;
     box.right += dx;
     if (!box_fits(canvas, box)) return false;
-    canvas.offset_x += audit.turned_over ? -dx : dx;
-    canvas.offset_y += audit.turned_over ? -dy : dy;
+    canvas.offset_x += place.turned_over ? -dx : dx;
+    canvas.offset_y += place.turned_over ? -dy : dy;
     return true;
 }

@@ -18,7 +18,8 @@ struct card_counters {
     int refused = 0;  // there was no room for them
 };
 
-struct card_audit {
+// How it lies there.
+struct card_in_holder {
     const qd_card_polygon* window = nullptr;
     const qd_card_vector* artwork = nullptr;
     card_counters* counters = nullptr;
@@ -27,7 +28,7 @@ struct card_audit {
     int holder_width = 0, holder_height = 0;
     int top_limit = 0;  // rows of the card that the holder hides
     bool turned_over = false;
-    bool holder = false;  // the window of a handheld calculator
+    bool handheld = false;  // the window of a handheld calculator
     bool bottom_aligned = false;
 };
 
@@ -49,11 +50,11 @@ InkBox measure_ink(const card_canvas& canvas, const Draw& draw) {
 template <class Draw>
 void paint_placed(const card_canvas& canvas, const Draw& draw) {
     card_canvas target = canvas;
-    if (canvas.audit) {
+    if (canvas.in_holder) {
         const InkBox ink = measure_ink(canvas, draw);
         if (ink.empty()) return;
         const bool placed = ink_place(target, ink);
-        if (card_counters* counters = canvas.audit->counters)
+        if (card_counters* counters = canvas.in_holder->counters)
             ++(placed ? counters->placed : counters->refused);
         if (!placed) return;
     }
@@ -63,5 +64,5 @@ void paint_placed(const card_canvas& canvas, const Draw& draw) {
 // The same for marks that do not move.
 template <class Draw>
 void paint_fitted(const card_canvas& canvas, const Draw& draw) {
-    if (!canvas.audit || ink_fits(canvas, measure_ink(canvas, draw))) draw(canvas);
+    if (!canvas.in_holder || ink_fits(canvas, measure_ink(canvas, draw))) draw(canvas);
 }

@@ -209,22 +209,22 @@ bool qd_card_vector_inserted_in_holder(const qd_card_vector& card, const Canvas&
     }
     if (placed.width < 16 || placed.height < 4) return false;
 
-    card_audit audit;
-    audit.window = placed.opening ? &*placed.opening : nullptr;
-    audit.artwork = &card;
-    audit.counters = counters;
-    audit.card_x = placed.x;
-    audit.card_y = placed.y;
-    audit.card_rows = placed.rows;
-    audit.holder_width = width;
-    audit.holder_height = height;
-    audit.top_limit = placed.top_limit;
-    audit.turned_over = card.rotated;
-    audit.holder = holder.handheld;
-    audit.bottom_aligned = placed.bottom_aligned;
+    card_in_holder place;
+    place.window = placed.opening ? &*placed.opening : nullptr;
+    place.artwork = &card;
+    place.counters = counters;
+    place.card_x = placed.x;
+    place.card_y = placed.y;
+    place.card_rows = placed.rows;
+    place.holder_width = width;
+    place.holder_height = height;
+    place.top_limit = placed.top_limit;
+    place.turned_over = card.rotated;
+    place.handheld = holder.handheld;
+    place.bottom_aligned = placed.bottom_aligned;
 
     Picture whole(placed.width, placed.height);
-    paint_card(card, whole, 0, placed.opening ? &audit : nullptr, holder.key_a - placed.x,
+    paint_card(card, whole, 0, placed.opening ? &place : nullptr, holder.key_a - placed.x,
                placed.column_pitch);
     const bool squeezed = holder.handheld && placed.rows < placed.height;
     copy_into(whole, placed, picture, squeezed);

@@ -48,7 +48,7 @@ void writable_end(const card_canvas& canvas, std::string_view side, bool intact,
                    {f * s, (1 - f) * s - thick}},
                   card_colour::black);
     }
-    if (canvas.audit && canvas.audit->holder) return;
+    if (canvas.in_holder && canvas.in_holder->handheld) return;
     fill_poly(canvas,
               {{0.02 * width, 0.39 * height},
                {0.046 * width, 0.235 * height},
