@@ -4,6 +4,7 @@
 #include "bridge/card_catalog.h"
 #include "cards/library_card.h"
 #include "cards/picture/card.h"
+#include "cards/picture/proportions.h"
 #include "cards/reader.h"
 #include "cards/translation.h"
 #include "core/app.h"
@@ -175,6 +176,8 @@ bool qdq_cards_load(qdq_card_catalog* catalog, qdq_app* app, qdq_card_id id, std
                                  offered.ticket, text);
     return qd_card_translation_load(*app, *library, *entry, offered.ticket, text);
 }
+
+double qdq_card_proportion() { return card_proportion::length; }
 
 bool qdq_card_preview(const qdq_card_catalog* catalog, qdq_card_id id, int width, int height,
                       uint32_t ground, uint32_t* pixels) {

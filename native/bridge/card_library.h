@@ -45,6 +45,8 @@ bool qdq_cards_show(const qdq_card_catalog*, qdq_app*, qdq_card_id, std::string&
 bool qdq_cards_offer(qdq_card_catalog*, qdq_app*, qdq_card_id, std::string& text);
 bool qdq_cards_load(qdq_card_catalog*, qdq_app*, qdq_card_id, std::string& text);
 
+// A card's length, as a multiple of its height.
+double qdq_card_proportion();
 // The whole card on an opaque ground, 0xRRGGBB. False when it is too small.
 bool qdq_card_preview(const qdq_card_catalog*, qdq_card_id, int width, int height, uint32_t ground,
                       uint32_t* pixels);

@@ -18,6 +18,7 @@
 #include "engine/memory.h"
 #include "engine/nut/hyster.h"
 #include "engine/woodstock/card_reader.h"
+#include "listing/profiles.h"
 #include "programs/hp41/memory.h"
 #include "programs/key_script.h"
 #include "programs/loader.h"
@@ -187,7 +188,8 @@ std::vector<crc_card> qd_magcard_stamp_program(qdq_app& app, const qd_program& p
     }
     if (qd_program_load(app, program, {}, report)) return {};
     sim_handle& sim = *app.machine.sim;
-    sim_set_switch(sim, model == "97" ? 2 : 1, 0);
+    const qd_key_profile& profile = *profile_for(model);
+    sim_set_switch(sim, profile.mode_switch, profile.prgm_position);
     sim_advance(sim, 10000);
     constexpr size_t steps_a_side = 112;
     std::vector<crc_card> sides(used_steps(program) > steps_a_side ? 2 : 1);

@@ -5,23 +5,16 @@
 #include "core/app.h"
 #include "core/calculator.h"
 #include "engine/woodstock/card_reader.h"
+#include "listing/profiles.h"
 #include "programs/hp65_memory.h"
 
 namespace {
 
-struct ModeSwitch {
-    const char* model;
-    int number;
-    int program, run;  // its positions
-};
-constexpr ModeSwitch mode_switches[] = {{"65", 1, 1, 0}, {"67", 1, 0, 1}, {"97", 2, 0, 1}};
+constexpr qd_key_profile hp65 = {.mode_switch = 1, .prgm_position = 1, .run_position = 0};
 
-bool mode_is(const qdq_app& app, int ModeSwitch::*position) {
-    const std::string model = qd_active_model(app);
-    for (const ModeSwitch& mode : mode_switches)
-        if (model == mode.model)
-            return sim_get_switch(*app.machine.sim, mode.number) == mode.*position;
-    return false;
+bool mode_is(const qdq_app& app, int qd_key_profile::*position) {
+    const auto* profile = qd_is_hp65(app) ? &hp65 : profile_for(qd_active_model(app));
+    return profile && sim_get_switch(*app.machine.sim, profile->mode_switch) == profile->*position;
 }
 
 void protect(card_band& band, bool on) {
@@ -98,8 +91,12 @@ CalculatorRuns::~CalculatorRuns() {
     if (stopped_) sim_stop(sim_);
 }
 
-bool qd_card_mode_is_program(const qdq_app& app) { return mode_is(app, &ModeSwitch::program); }
-bool qd_card_mode_is_run(const qdq_app& app) { return mode_is(app, &ModeSwitch::run); }
+bool qd_card_mode_is_program(const qdq_app& app) {
+    return mode_is(app, &qd_key_profile::prgm_position);
+}
+bool qd_card_mode_is_run(const qdq_app& app) {
+    return mode_is(app, &qd_key_profile::run_position);
+}
 
 bool qd_card_insert(qdq_app& app, const std::string& path, bool write_protect) {
     if (qd_is_hp65(app)) {

@@ -77,7 +77,6 @@ private:
 };
 
 namespace {
-constexpr double lengthToHeight = 6.45;
 constexpr int tallest = 140, lowest = 60;
 constexpr int settlingTime = 150;  // ms
 }  // namespace
@@ -216,6 +215,7 @@ void CardLibraryWindow::changeEvent(QEvent* event) {
 void CardLibraryWindow::updatePreview() {
     preview->clear();
     const auto* row = table->at(cards->currentIndex());
+    const double lengthToHeight = qdq_card_proportion();
     int width = std::max(8, preview->width() - 8);
     int height = int(width / lengthToHeight + 0.5);
     if (height > tallest) {
