@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "../tests/qt/own_home.h"
 #include "bridge/rooms.h"
 #include "main_window.h"
 #include "tools/card_library_window.h"
@@ -35,8 +36,8 @@ void write_collections(const std::filesystem::path& cards) {
 
 int main(int count, char** arguments) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication application(count, arguments);
-    QApplication::setApplicationName("card_library_benchmark");
+    const OwnHome home;
+    const QApplication application(count, arguments);
     qdq_plug_in_rooms();
     if (count < 2) return 1;
     const QTemporaryDir folder;

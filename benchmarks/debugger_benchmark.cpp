@@ -8,6 +8,7 @@
 #include <functional>
 #include <vector>
 
+#include "../tests/qt/own_home.h"
 #include "bridge/rooms.h"
 #include "core/calculator.h"
 #include "engine/debug.h"
@@ -68,6 +69,7 @@ void measure_step(const std::string& skin) {
 int main(int count, char** arguments) {
     qdq_plug_in_rooms();
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    const OwnHome home;
     const QApplication application(count, arguments);
     if (count < 2) {
         std::fprintf(stderr, "Name the skin file of a calculator.\n");

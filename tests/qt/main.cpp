@@ -4,24 +4,19 @@
 #include <QApplication>
 #include <QDir>
 #include <QStandardPaths>
-#include <QTemporaryDir>
 
 #include "bridge/rooms.h"
+#include "own_home.h"
 #include "settings.h"
 
 namespace {
 
 struct Home : testing::EmptyTestEventListener {
-    Home() {
-        for (const char* place : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"})
-            qputenv(place, folder.path().toLocal8Bit());
-        qputenv("XDG_RUNTIME_DIR", running.path().toLocal8Bit());  // where only its owner may look
-    }
     void OnTestStart(const testing::TestInfo&) override {
         qdq::settings().clear();
         QDir(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)).removeRecursively();
     }
-    QTemporaryDir folder, running;
+    OwnHome home;
 };
 
 }  // namespace
