@@ -205,9 +205,12 @@ void MainWindow::snapToProportions() {
         return;
     }
     // Some compositors go on from the size that the window had when the drag began, others from
-    // the one that it was given since.
-    const bool tallAsBefore = height() == referenceSize.height() || height() == snappedTo.height();
-    const bool wideAsBefore = width() == referenceSize.width() || width() == snappedTo.width();
+    // the one that it was given since, or nearly so.
+    const auto same = [](int a, int b) { return std::abs(a - b) <= rounding; };
+    const bool tallAsBefore =
+        same(height(), referenceSize.height()) || same(height(), snappedTo.height());
+    const bool wideAsBefore =
+        same(width(), referenceSize.width()) || same(width(), snappedTo.width());
     const qdq_edge edge = tallAsBefore   ? qdq_edge::right
                           : wideAsBefore ? qdq_edge::bottom
                                          : qdq_edge::bottom_right;
