@@ -277,8 +277,8 @@ private:
     QSize referenceSize;           // of the window before an edge was dragged; invalid: none
     bool snapping = false;         // the window is resizing itself
     QSize snappedFrom, snappedTo;  // the last time that it did
-    // On Wayland, the window gets the keyboard back when a menu closes, and some compositors tell
-    // it its size with that: the one from before the menu's command.
+    // On Wayland, the window gets the keyboard back when a dialog closes, and some compositors tell
+    // it its size with that: the one from before the command.
     struct {
         QSize before, size;
         QDeadlineTimer until;

@@ -23,8 +23,9 @@ constexpr double visibleChange = 1.01;  // of the zoom, by an edge that was drag
 
 int debugResize() { return qEnvironmentVariableIntValue("QDQ_DEBUG_RESIZE"); }
 
-// How long after a menu's command a compositor may still repeat the window's size from before it.
-constexpr int answerTime = 300;  // ms
+// How long after a command from a menu or a question a compositor may still repeat the size that
+// the window had before it. Drawing another calculator takes its time, too.
+constexpr int answerTime = 1000;  // ms
 
 bool controlHeld() { return QGuiApplication::queryKeyboardModifiers() & Qt::ControlModifier; }
 
