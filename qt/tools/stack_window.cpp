@@ -5,6 +5,7 @@
 #include <QGridLayout>
 #include <QGuiApplication>
 #include <QHeaderView>
+#include <QHideEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -66,6 +67,14 @@ void StackWindow::refresh() {
         calculator = host.serial();
         build();
     }
+    showRows();
+}
+
+// Who closes it has given up what was typed: the next time it would look like a value.
+void StackWindow::hideEvent(QHideEvent* event) {
+    ToolWindow::hideEvent(event);
+    if (event->spontaneous()) return;
+    for (ValueField* field : findChildren<ValueField*>()) field->forget();
     showRows();
 }
 

@@ -20,6 +20,9 @@ public:
     explicit StackWindow(ToolHost& host);
     void refresh() override;
 
+protected:
+    void hideEvent(QHideEvent* event) override;
+
 private:
     void build();  // for a calculator that has other rows
     QWidget* buildStack();

@@ -99,6 +99,12 @@ TEST_F(RegisterWindow, FollowsTheCalculatorAndChangesIt) {
     EXPECT_TRUE(line("Z").text().contains('5'));
     edit(false);
     EXPECT_EQ(line("Z").text(), "0.000000000");
+
+    edit(true);
+    QTest::keyClicks(&line("Z"), "5");
+    tool->close();
+    window->action("Stack and Registers...")->trigger();
+    EXPECT_EQ(line("Z").text(), "0.000000000") << "given up with the window";
 }
 
 TEST_F(RegisterWindow, GoesAlongWithAnotherCalculator) {
