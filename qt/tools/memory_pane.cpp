@@ -74,12 +74,16 @@ MemoryPane::MemoryPane(ToolHost& owner, QWidget* parent) : QWidget(parent), host
     connect(writeButton, &QPushButton::clicked, this, &MemoryPane::write);
 }
 
-void MemoryPane::forget() { formats->clear(); }
+void MemoryPane::forget() {
+    formats->clear();
+    value->clear();
+}
 
 void MemoryPane::refresh() {
     fillFormats(*formats, host.app());
     text->show(QString::fromStdString(qdq_debug_memory(host.app(), hexadecimal(page).value_or(0),
                                                        std::max(formats->currentIndex(), 0))));
+    if (!value->isModified()) load();  // the calculator has gone on, or stands still only now
 }
 
 void MemoryPane::turn(int pages) {
@@ -103,7 +107,9 @@ void MemoryPane::write() {
     outcome->setText(done ? (bytes ? tr("Bytes written") : tr("Value written"))
                           : tr("Write rejected: hex bytes, into RAM, while stopped"));
     outcome->show();
-    if (done) emit written();
+    if (!done) return;
+    value->setModified(false);
+    emit written();
 }
 
 }  // namespace qdq

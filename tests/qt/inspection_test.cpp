@@ -9,6 +9,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QTest>
 #include <QTimer>
 #include <QTreeWidget>
@@ -110,11 +111,18 @@ TEST_F(Inspection, StopsAtABreakpointStepsAndChangesARegister) {
     registers.findChild<QLineEdit*>("regEdit")->setText("41");
     button(registers, "Write")->click();
     EXPECT_TRUE(says(debugger, "Value written"));
+    auto* address = debugger.findChild<QLineEdit*>("ramAddress");
+    address->setText(QString::number(register_x, 16));
+    QTest::keyClick(address, Qt::Key_Return);
     window->action("Pause")->trigger();
     face->step(0.2);
     uint64_t x = 0;
     qdq_mem_read_register(face->app(), register_x, x);
     EXPECT_EQ(x, 0x42u) << "the calculator has counted on";
+    QTest::keyClick(&debugger, Qt::Key_F11);
+    debugger.findChild<QPushButton*>("ramWrite")->click();
+    qdq_mem_read_register(face->app(), register_x, x);
+    EXPECT_EQ(x, 0x42u) << "what was read before is not written back";
 }
 
 TEST_F(Inspection, RemovesTheBreakpointThatIsChosen) {
