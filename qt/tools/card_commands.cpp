@@ -26,9 +26,9 @@ QString fileName(const qdq_app* app) {
 }
 
 // True when it is in a file now.
-bool saveToFile(ToolHost& host) {
+bool saveToFile(ToolHost& host, QWidget* over) {
     const bool hp65 = qdq_is_hp65(host.app());
-    QFileDialog dialog(host.widget(), tr("Save Returned Card"), {},
+    QFileDialog dialog(over, tr("Save Returned Card"), {},
                        hp65 ? tr("HP-65 program card (*.prog)") : tr("Magnetic card (*.xml)"));
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(hp65 ? "prog" : "xml");
@@ -42,19 +42,19 @@ bool saveToFile(ToolHost& host) {
 
 }  // namespace
 
-bool cardMayGo(ToolHost& host) {
+bool cardMayGo(ToolHost& host, QWidget* over) {
     if (!qdq_card_unsaved(host.app())) return true;
     bool goes = false;
-    askNow(host.widget(), QMessageBox::Question, tr("Card reader"),
+    askNow(over, QMessageBox::Question, tr("Card reader"),
            tr("What is written on the card is in no file yet. Save the card before it goes?"),
-           {{QMessageBox::Save, [&] { goes = saveToFile(host); }},
+           {{QMessageBox::Save, [&] { goes = saveToFile(host, over); }},
             {QMessageBox::Discard, [&] { goes = true; }},
             {QMessageBox::Cancel}});
     return goes;
 }
 
 void insertCard(ToolHost& host) {
-    if (!cardMayGo(host)) return;
+    if (!cardMayGo(host, host.widget())) return;
     const QString cards = tr("Magnetic card (*.xml)") + ";;" + tr("All files (*)");
     const QString path = QFileDialog::getOpenFileName(
         host.widget(), tr("Insert Card"), {},
@@ -80,12 +80,12 @@ void insertBlankCard(ToolHost& host) {
 }
 
 void removeCard(ToolHost& host) {
-    if (!cardMayGo(host)) return;
+    if (!cardMayGo(host, host.widget())) return;
     done(host, qdq_card_remove(host.app()), "Card reader", "Card reader unavailable or busy.");
 }
 
 void writeToCard(ToolHost& host) {
-    if (qdq_card_can_record(host.app()) && !cardMayGo(host)) return;
+    if (qdq_card_can_record(host.app()) && !cardMayGo(host, host.widget())) return;
     const bool writes = qdq_card_record(host.app());
     host.calculatorChanged();
     if (!writes)
@@ -98,6 +98,6 @@ void labelCard(ToolHost& host) {
     CardLabelDialog(host).exec();
 }
 
-void saveCard(ToolHost& host) { saveToFile(host); }
+void saveCard(ToolHost& host) { saveToFile(host, host.widget()); }
 
 }  // namespace qdq

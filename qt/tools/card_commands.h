@@ -1,6 +1,8 @@
 // Entries of the Tools menu for calculators with a reader for magnetic cards.
 #pragma once
 
+class QWidget;
+
 namespace qdq {
 
 class ToolHost;
@@ -13,7 +15,8 @@ void labelCard(ToolHost& host);
 void saveCard(ToolHost& host);
 
 // To be asked before anything takes the card's place: whether it may go. The user can save it
-// first, when the calculator has written something on it that no file has yet.
-bool cardMayGo(ToolHost& host);
+// first, when the calculator has written something on it that no file has yet. The question lies
+// over the window that asks.
+bool cardMayGo(ToolHost& host, QWidget* over);
 
 }  // namespace qdq

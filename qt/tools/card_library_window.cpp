@@ -256,7 +256,7 @@ void CardLibraryWindow::loadSelected() {
 }
 
 void CardLibraryWindow::load(qdq_card_id card) {
-    if (!cardMayGo(host)) return;
+    if (!cardMayGo(host, this)) return;
     std::string message;
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     const bool loaded = qdq_cards_load(host.cards().get(), app(), card, message);
