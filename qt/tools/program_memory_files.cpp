@@ -102,7 +102,7 @@ void ProgramMemoryWindow::write(const QString& path, const std::string& bytes,
 
 void ProgramMemoryWindow::exportFile() {
     const auto formats = qdq_pm_formats(app());
-    if (formats.empty()) return;
+    if (formats.empty()) return setStatus(QString::fromStdString(qdq_pm_unread_message(*editor)));
     const bool typed = textMode();
     const auto written = [&, text = text->toPlainText().toStdString()](const auto& format) {
         return typed ? qdq_pm_export_edited_as(*editor, format.key, text)
