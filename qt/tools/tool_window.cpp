@@ -4,6 +4,7 @@
 #include <QHideEvent>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QMessageBox>
 #include <QResizeEvent>
 #include <QScreen>
 
@@ -86,7 +87,12 @@ void ToolWindow::resizeEvent(QResizeEvent* event) {
 
 void ToolWindow::hideEvent(QHideEvent* event) {
     timer.stop();
-    if (!event->spontaneous()) remember();
+    if (!event->spontaneous()) {
+        remember();
+        // Its own dialogs go along: they would act on whatever calculator comes. Messages stay.
+        for (auto* own : findChildren<QDialog*>(Qt::FindDirectChildrenOnly))
+            if (own->isVisible() && !qobject_cast<QMessageBox*>(own)) own->close();
+    }
     QDialog::hideEvent(event);
 }
 

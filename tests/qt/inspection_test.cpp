@@ -123,6 +123,13 @@ TEST_F(Inspection, StopsAtABreakpointStepsAndChangesARegister) {
     debugger.findChild<QPushButton*>("ramWrite")->click();
     qdq_mem_read_register(face->app(), register_x, x);
     EXPECT_EQ(x, 0x42u) << "what was read before is not written back";
+
+    for (auto* entry : debugger.findChildren<QAction*>())
+        if (entry->text() == "Step multiple...") entry->trigger();
+    const auto* steps = debugger.findChild<QDialog*>("stepMultiple");
+    ASSERT_TRUE(steps->isVisible());
+    debugger.close();
+    EXPECT_FALSE(steps->isVisible()) << "another calculator may come";
 }
 
 TEST_F(Inspection, RemovesTheBreakpointThatIsChosen) {
