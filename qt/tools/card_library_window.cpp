@@ -11,6 +11,7 @@
 #include <QTreeView>
 #include <algorithm>
 
+#include "bridge/cards.h"
 #include "card_catalog.h"
 #include "message.h"
 #include "tools/card_commands.h"
@@ -256,7 +257,8 @@ void CardLibraryWindow::loadSelected() {
 }
 
 void CardLibraryWindow::load(qdq_card_id card) {
-    if (!cardMayGo(host, this)) return;
+    // At W/PRGM it is refused, and the card in the reader stays.
+    if (!qdq_card_can_record(app()) && !cardMayGo(host, this)) return;
     std::string message;
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     const bool loaded = qdq_cards_load(host.cards().get(), app(), card, message);
