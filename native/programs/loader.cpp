@@ -99,7 +99,7 @@ private:
     bool no_start() {
         refuse(report_, 6,
                format_text("Could not reach program step 0 in PRGM mode (display \"%s\").",
-                           driver_.display().c_str()));
+                           std::string(trim(driver_.display())).c_str()));
         return false;
     }
 
