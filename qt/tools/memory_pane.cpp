@@ -95,7 +95,7 @@ void MemoryPane::turn(int pages) {
 void MemoryPane::load() {
     const auto at = hexadecimal(address);
     const auto read = at ? qdq_debug_edit_read(host.app(), {true, 0, *at, false}) : std::nullopt;
-    value->setText(read ? QString::fromStdString(read->digits) : QString());
+    showDigits(*value, read ? QString::fromStdString(read->digits) : QString());
 }
 
 void MemoryPane::write() {

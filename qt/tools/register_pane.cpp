@@ -27,6 +27,12 @@ void fillFormats(QComboBox& box, qdq_app* app) {
     for (int n = 0; n < qdq_debug_formats(app); ++n) box.addItem(RegisterPane::tr(names[n]));
 }
 
+// Setting the same text again would take the cursor from where somebody is about to type.
+void showDigits(QLineEdit& edit, const QString& digits) {
+    if (edit.text() != digits) edit.setText(digits);
+    edit.setModified(false);
+}
+
 RegisterPane::RegisterPane(ToolHost& owner, QWidget* parent) : QWidget(parent), host(owner) {
     chips = new QComboBox;
     formats = new QComboBox;
@@ -126,7 +132,7 @@ void RegisterPane::load() {
     const auto value = qdq_debug_edit_read(host.app(), target());
     if (!value) return close();
     name->setText(QString::fromStdString(value->label));
-    digits->setText(QString::fromStdString(value->digits));
+    showDigits(*digits, QString::fromStdString(value->digits));
     digits->setEnabled(true);
     writeButton->setEnabled(true);
 }

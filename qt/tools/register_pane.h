@@ -18,6 +18,8 @@ class ToolHost;
 
 // The ways to show a register's digits, as many as the calculator has.
 void fillFormats(QComboBox& box, qdq_app* app);
+// What the calculator holds, into a field that nobody has typed into.
+void showDigits(QLineEdit& edit, const QString& digits);
 
 class RegisterPane : public QWidget {
     Q_OBJECT

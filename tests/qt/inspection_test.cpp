@@ -108,7 +108,11 @@ TEST_F(Inspection, StopsAtABreakpointStepsAndChangesARegister) {
     auto* names = registers.findChild<QTreeWidget*>();
     names->setCurrentItem(names->topLevelItem(2));  // c
     ASSERT_EQ(names->currentItem()->text(0), "c");
-    registers.findChild<QLineEdit*>("regEdit")->setText("41");
+    auto* digits = registers.findChild<QLineEdit*>("regEdit");
+    digits->setCursorPosition(3);
+    debugger.refresh();
+    EXPECT_EQ(digits->cursorPosition(), 3) << "somebody is about to type there";
+    digits->setText("41");
     button(registers, "Write")->click();
     EXPECT_TRUE(says(debugger, "Value written"));
     auto* address = debugger.findChild<QLineEdit*>("ramAddress");
