@@ -93,15 +93,6 @@ bool canBeSent(const QString& path) {
            !path.contains('\r') && path.toUtf8().size() < longestRequest - 8;
 }
 
-// An open question or file dialog is about the calculator that is there: it is answered first.
-void openWhenFree(MainWindow& window, const QString& path) {
-    constexpr int patience = 100;  // ms
-    if (!QApplication::activeModalWidget() && !QApplication::activePopupWidget())
-        window.openDocument(path);
-    else
-        QTimer::singleShot(patience, &window, [&window, path] { openWhenFree(window, path); });
-}
-
 }  // namespace
 
 void InstanceServer::listen() {
@@ -145,11 +136,22 @@ QByteArray InstanceServer::answer(const QString& request) {
     if (!shown && command != "OPEN" && command != "RAISE") return "NO";
 
     const QString path = command == "OPEN" ? argument : QString();
-    QTimer::singleShot(0, &served, [&window = served, path, token] {
-        window.bringForward(token);
-        if (!path.isEmpty()) openWhenFree(window, path);
+    QTimer::singleShot(0, this, [this, path, token] {
+        served.bringForward(token);
+        if (path.isEmpty()) return;
+        wanted = path;
+        openWhenFree();
     });
     return shown ? "YES" : "OK";
+}
+
+// An open question or file dialog is about the calculator that is there: it is answered first.
+void InstanceServer::openWhenFree() {
+    constexpr int patience = 100;  // ms
+    if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
+        QTimer::singleShot(patience, this, &InstanceServer::openWhenFree);
+    else if (!wanted.isEmpty())
+        served.openDocument(std::exchange(wanted, {}));
 }
 
 bool otherWindowsAreOpen() {

@@ -20,9 +20,11 @@ public:
 private:
     void serve(QLocalSocket& connection);
     QByteArray answer(const QString& request);
+    void openWhenFree();
 
     MainWindow& served;
     QLocalServer server;
+    QString wanted;  // by the last one that asked, while the window is busy
 };
 
 bool otherWindowsAreOpen();

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 
 #include <QCoreApplication>
+#include <QDialog>
 #include <QDir>
 #include <QLocalSocket>
 #include <QProcess>
@@ -106,6 +107,18 @@ TEST_F(Instances, TakeOverWhatTheUserWantsInOneWindow) {
             << c.option << qPrintable(c.arguments.join(' '));
         EXPECT_EQ(window->modelId(), c.model);
     }
+}
+
+TEST_F(Instances, OpenTheLastOfSeveralOnceAQuestionIsAnswered) {
+    QDialog question(&*window);
+    question.open();
+    const QByteArray open = "OPEN\t" + folder.toLocal8Bit();
+    EXPECT_EQ(ask(open + "gone.kml\n"), "OK\n");
+    EXPECT_EQ(ask(open + "mini/mini.kml\n"), "OK\n");
+    EXPECT_EQ(window->modelId(), "");
+    question.accept();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window->modelId() == "mini"; }));
+    EXPECT_FALSE(QApplication::activeModalWidget());
 }
 
 TEST_F(Instances, TouchOnlyTheirOwnSockets) {
