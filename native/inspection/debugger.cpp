@@ -114,6 +114,8 @@ qd_debug_status qd_debug_status_now(sim_handle& sim, bool has_position) {
         now.reason = record.stop_message;
     else if (!sim.running && sim_breakpoint_matches_current(sim))
         now.reason = "Breakpoint hit";
+    else if (!sim.running && asleep(sim))
+        now.reason = "Asleep: run it and press a key";
     now.place = qd_debug_place(sim, now.bank, now.address);
     return now;
 }

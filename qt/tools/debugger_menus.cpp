@@ -36,10 +36,14 @@ void toFront(QDialog& dialog) {
 QMenuBar* DebuggerWindow::buildMenus() {
     auto* bar = new QMenuBar(this);
     QMenu* execution = bar->addMenu(tr("&Execution"));
-    for (const DebugCommand& entry : debugCommands)
-        if (entry.command != qdq_debug_command::breakpoint)
+    for (const DebugCommand& entry : debugCommands) {
+        if (entry.command == qdq_debug_command::breakpoint) continue;
+        QAction* action =
             execution->addAction(QString("%1\t%2").arg(CommandRow::name(entry), entry.key), this,
                                  [this, which = entry.command] { command(which); });
+        connect(execution, &QMenu::aboutToShow, action,
+                [this, action, which = entry.command] { action->setEnabled(last.can(which)); });
+    }
     execution->addAction(tr("Step multiple..."), this, &DebuggerWindow::stepMultiple);
 
     QMenu* stops = bar->addMenu(tr("&Breakpoints"));

@@ -86,6 +86,7 @@ TEST_F(Debugger, OffersWhatCanBeDoneNow) {
     ASSERT_TRUE(act(stop));
     EXPECT_TRUE(offers(run) && offers(run_to) && !offers(run_to, false));
     EXPECT_FALSE(offers(step)) << "it sleeps";
+    EXPECT_NE(reason(), "") << "why there is no step";
     EXPECT_FALSE(act(step));
     ASSERT_TRUE(act(run));
     qd_breakpoint_set(m.sim(), "13");
