@@ -60,10 +60,14 @@ bool qd_editor::edits(const qdq_app& app) const {
 }
 
 bool qd_editor::open(qdq_app& app, int index) {
-    // Looking at another program does not end what Undo can bring back.
+    // Looking at another program, or giving up edits, does not end what Undo can bring back of
+    // those that were applied.
     std::vector<qd_editor_draft> history;
-    if (edits(app) && store().codes && !pending())
-        history.assign(drafts_.begin(), drafts_.begin() + static_cast<long>(current_) + 1);
+    if (edits(app) && store().codes) {
+        history = std::move(drafts_);
+        history.resize(kept_);
+        std::ranges::move(left_, std::back_inserter(history));
+    }
     return read(app, index, std::move(history));
 }
 
@@ -84,6 +88,7 @@ bool qd_editor::read(qdq_app& app, int index, std::vector<qd_editor_draft> histo
     contents_ = store().contents ? store().contents(app, index) : qd_progmem_rows(draft.rows);
     draft.unused = qd_progmem_unused(model_, draft.rows);
     drafts_ = {std::move(draft)};
+    kept_ = 1;
     qd_program there = program_of(drafts_[0]);
     there.model = model_;
     drafts_[0].notes =
@@ -93,7 +98,8 @@ bool qd_editor::read(qdq_app& app, int index, std::vector<qd_editor_draft> histo
     drafts_[0].action = history.back().action;
     history.back() = std::move(drafts_[0]);
     drafts_ = std::move(history);
-    current_ = applied_ = drafts_.size() - 1;
+    kept_ = drafts_.size();
+    current_ = kept_ - 1;
     return true;
 }
 
@@ -199,7 +205,12 @@ bool qd_editor::record(qd_editor_draft next, std::string action, std::string_vie
         return true;
     }
     next.action = std::move(action);
-    if (applied_ > current_) applied_ = drafts_.max_size();
+    if (const size_t staying = current_ + 1; staying < kept_) {
+        const auto first = drafts_.begin() + static_cast<long>(staying);
+        left_.insert(left_.begin(), std::move_iterator(first),
+                     std::move_iterator(drafts_.begin() + static_cast<long>(kept_)));
+        kept_ = staying;
+    }
     drafts_.resize(current_ + 1);
     drafts_.push_back(std::move(next));
     ++current_;

@@ -13,7 +13,7 @@ struct qdq_app;
 class qd_editor {
 public:
     // Reads a program of the open calculator, which must stay open. The index counts the
-    // calculator's programs, or its slots.
+    // calculator's programs, or its slots. Edits that were not applied are given up.
     bool open(qdq_app&, int index);
     void close() { *this = {}; }
     bool is_open() const { return !drafts_.empty(); }
@@ -35,7 +35,8 @@ public:
     // What undo or redo would do; empty: nothing. But for the HP-95C's slots, undo also brings back
     // what was there before Apply.
     std::string action(bool redo) const;
-    bool pending() const { return current_ != applied_; }  // edits that wait for Apply
+    // Edits that wait for Apply.
+    bool pending() const { return current_ + 1 != kept_ || !left_.empty(); }
 
     const qd_editor_draft& draft() const { return drafts_[current_]; }
     int index() const;   // -1: the calculator has no such program
@@ -79,7 +80,10 @@ private:
     program_kind kind_ = program_kind::keyed;
     std::vector<qd_editor_draft> drafts_;  // the undo chain
     size_t current_ = 0;
-    size_t applied_ = 0;  // the one that the calculator holds; none when it was left behind
+    // The chain up to what the calculator holds: so many drafts, and those that edits after an Undo
+    // have taken the place of.
+    size_t kept_ = 0;
+    std::vector<qd_editor_draft> left_;
     std::vector<qd_program_step> choices_;
     std::string contents_;  // of the calculator when it was opened
     std::string costs_;     // what else Apply would replace or delete, as the user was told

@@ -124,6 +124,31 @@ TEST_F(Hp41Memory, KeepsTheShownProgramWhenAnotherIsPasted) {
     EXPECT_EQ(names(), "TWO 11; HYPOT 13; ");
 }
 
+// Edits that were given up are gone, and those that were applied can still be taken back.
+TEST_F(Hp41Memory, CanUndoWhatWasAppliedBeforeItIsReadAgain) {
+    open();
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0));
+    ASSERT_TRUE(editor.import("LBL \"AREA\"\nPI\n*\nEND\n"));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    ASSERT_TRUE(editor.edit("delete", 1, ""));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    const std::string applied = editor.text();
+    for (const bool undo : {false, true}) {  // first
+        EXPECT_EQ(undo && editor.history(false), undo);
+        ASSERT_TRUE(editor.edit("insert", 1, "SIN")) << editor.message;
+        ASSERT_TRUE(editor.edit("insert", 1, "COS")) << editor.message;
+        ASSERT_TRUE(editor.open(app, 0));
+        EXPECT_EQ(editor.text(), applied);
+        EXPECT_FALSE(editor.pending());
+        EXPECT_EQ(editor.action(false), "delete step 2");
+        EXPECT_EQ(editor.action(true), "");
+    }
+    ASSERT_TRUE(editor.history(false));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "AREA 13; ");
+}
+
 TEST_F(Hp41Memory, AsksAgainWhenAnotherProgramWouldGo) {
     open();
     qd_editor editor, other;
