@@ -30,6 +30,7 @@ void expect(bool holds, const char* what) {
 void check_sound(const hp41_ram_image& ram) {
     const hp41_chain chain(ram);
     expect(valid_layout(ram) && chain.sound, "the memory is damaged");
+    expect(keys_of(ram).has_value(), "two have one key, or the calculator does not know of it");
     std::optional<size_t> before;
     for (size_t at = 0; at < chain.code.size(); at += instruction_bytes(chain.code, at))
         if (is_hp41_global(chain.code[at])) {

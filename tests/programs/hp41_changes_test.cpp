@@ -61,6 +61,25 @@ void expect_sound(const hp41_ram_image& ram) {
     ASSERT_LE(pointer, static_cast<uint64_t>(ram.curtain() * hp41_register_bytes));
 }
 
+// A key stays with the name that it is assigned to, unless an edited program asks for it. Undo
+// brings back all but functions, which are no part of programs.
+void expect_keys(const hp41_ram_image& before, const hp41_ram_image& now,
+                 const hp41_ram_image& undone, bool appended) {
+    const auto old_keys = keys_of(before), keys = keys_of(now), last_keys = keys_of(undone);
+    ASSERT_TRUE(old_keys && keys && last_keys);
+    const auto labels = hp41_labels(hp41_chain(now).code);
+    for (const auto& key : *old_keys) {
+        const auto& [number, name] = key;
+        const bool stayed = std::ranges::find(*keys, key) != keys->end();
+        const bool is_back = std::ranges::find(*last_keys, key) != last_keys->end();
+        EXPECT_TRUE(stayed || !appended) << name << " lost key " << number;
+        EXPECT_TRUE(is_back || (!stayed && name[0] != 'N')) << name << " got no key back";
+        for (const auto& label : labels)
+            EXPECT_TRUE(keys->contains(number) || label.name != name || label.key)
+                << name << " lost key " << number;
+    }
+}
+
 // What an HP-41 leaves where a line was deleted.
 void delete_a_line(hp41_ram_image& ram, RandomCode& random, std::vector<Steps>& programs) {
     hp41_chain chain(ram);
@@ -84,15 +103,16 @@ void delete_a_line(hp41_ram_image& ram, RandomCode& random, std::vector<Steps>& 
 }  // namespace
 
 TEST(Hp41Changes, ThousandsOfThemLeaveAllOtherProgramsAsTheyWere) {
+    int refused = 0;
     for (unsigned seed = 0; seed < 8; ++seed) {
         RandomCode random{std::mt19937(seed)};
         hp41_ram_image ram = fresh_hp41(20 + random.below(200));
         ram[0xC0] = 0xF0'04'22'11'04'33'12;  // functions on keys 11h and 12h
+        ram[10] = uint64_t{3} << 28;
         ram[0xC1] = 0xAA'03'00'00'00'00'00;  // a buffer of three registers
         ram[0xC2] = 1;
         ram[0xC3] = 0;
         std::vector<Steps> programs;
-        int refused = 0;
         for (int change = 0; change < 200; ++change) {
             SCOPED_TRACE("seed " + std::to_string(seed) + ", change " + std::to_string(change));
             const int what = random.below(10);
@@ -138,12 +158,14 @@ TEST(Hp41Changes, ThousandsOfThemLeaveAllOtherProgramsAsTheyWere) {
             ASSERT_TRUE(take_back(undone, changes, message)) << message;
             expect_sound(undone);
             ASSERT_TRUE(without_keys(programs_of(undone)) == without_keys(programs_of(ram)));
+            expect_keys(ram, next, undone, what < 4);
             ram = next;
             programs = programs_of(ram);
+            if (HasFailure()) return;
         }
-        EXPECT_GT(refused, 0) << "memory was never full";
-        EXPECT_LT(refused, 180);
     }
+    EXPECT_GT(refused, 20) << "memory was hardly ever full";
+    EXPECT_LT(refused, 1400);
 }
 
 namespace {
@@ -278,6 +300,17 @@ TEST(Hp41Changes, GivesAKeyToOneLabelOrFunction) {
     EXPECT_EQ(ram[10], key_11);
     ASSERT_TRUE(edit_program(ram, 0, {}, message));
     EXPECT_EQ(ram[10], 0) << "nobody has the key now";
+
+    const auto keys = [&] { return keys_of(ram).value_or(std::map<int, std::string>{}); };
+    ram[0xC0] = 0;
+    ASSERT_TRUE(append_programs(ram, assigned("NEW"), message));
+    EXPECT_EQ(keys(), (std::map<int, std::string>{{1, "NEW"}}));
+    ASSERT_TRUE(append_programs(ram, assigned("OTHER"), message));
+    EXPECT_EQ(keys(), (std::map<int, std::string>{{1, "NEW"}})) << "it was there first";
+    ASSERT_TRUE(append_programs(ram, assembled("LBL \"NEW\", SIN"), message));
+    EXPECT_EQ(hp41_labels(hp41_chain(ram).program(3)).at(0).key, 1) << "XEQ finds this one, too";
+    ASSERT_TRUE(edit_program(ram, 3, {}, message));
+    EXPECT_EQ(keys(), (std::map<int, std::string>{{1, "NEW"}})) << "the one before is left";
 }
 
 TEST(Hp41Changes, JudgesForeignCode) {

@@ -258,10 +258,17 @@ TEST_F(Hp41Memory, TakesProgramsOfTheLibrary) {
     ASSERT_EQ(qd_program_library_load(app, library, 0, true, report), 0) << report.message;
     EXPECT_EQ(report.message, "Loaded into program memory.");
     EXPECT_EQ(qd_program_library_plan(app, library, 0).kind, qd_program_plan::may_clear);
+    const auto assign = [](hp41_ram_image& ram, std::string& reason) {
+        hp41_bytes code = hp41_chain(ram).program(0);
+        code[3] = 0x0B;
+        return edit_program(ram, 0, code, reason);
+    };
+    ASSERT_TRUE(change_hp41_memory(app, assign, message)) << message;
     ASSERT_EQ(qd_program_library_load(app, library, 0, true, report), 0) << report.message;
     EXPECT_EQ(report.message,
               "Loaded into program memory; the program with the same name was replaced.");
     EXPECT_EQ(names(), "AREA 14; ");
+    EXPECT_EQ(keys_of(*hp41_memory(app)), (std::map<int, std::string>{{0x0B, "AREA"}}));
     qd_editor editor;
     ASSERT_TRUE(editor.open(app, 0));
     EXPECT_NE(editor.text().find("X^2  # squared"), std::string::npos) << editor.text();

@@ -1,7 +1,8 @@
-// The registers of an HP-41 that has just been switched on, with some keys and a buffer, and
+// The registers of an HP-41 that has just been switched on, what its keys are assigned to, and
 // programs made up at random.
 #pragma once
 
+#include <map>
 #include <random>
 
 #include "listing/hp41_assembler.h"
@@ -18,6 +19,29 @@ inline hp41_ram_image fresh_hp41(int size = 17) {
     for (int address = curtain; address < 0x200; ++address)
         ram[address] = 0x01234567890000 + static_cast<uint64_t>(address);
     return ram;
+}
+
+// Whether the calculator looks for what the key is assigned to; nothing for keys that it lacks.
+inline std::optional<bool> is_marked(const hp41_ram_image& ram, int key) {
+    const int index = key - 1, digit = 5 + 2 * (index / 16) + index / 4 % 2;
+    if (digit > 13) return std::nullopt;
+    return ram[index & 8 ? 15 : 10] >> (4 * digit + index % 4) & 1;
+}
+
+// The labels and functions that have keys. None when two have the same, or the calculator does not
+// look for them.
+inline std::optional<std::map<int, std::string>> keys_of(const hp41_ram_image& ram) {
+    std::map<int, std::string> keys;
+    bool sound = true;
+    for (const auto& label : hp41_labels(hp41_chain(ram).code))
+        if (label.key && label.key <= 80) sound &= keys.emplace(label.key, label.name).second;
+    for (int address = 0xC0; address < ram.end() && ram.byte(address, 6) >> 4 == 0xF; ++address)
+        for (const int half : {0, 3})
+            if (const int key = ram.byte(address, half))
+                sound &= keys.emplace(key, std::to_string(ram.byte(address, half + 1))).second;
+    for (int key = 1; key <= 80; ++key)
+        sound &= is_marked(ram, key).value_or(keys.contains(key)) == keys.contains(key);
+    return sound ? std::optional(keys) : std::nullopt;
 }
 
 inline hp41_bytes assembled(const std::string& text) {
@@ -59,7 +83,8 @@ struct RandomCode {
         }
     }
     hp41_bytes label(int key = 0) {
-        const std::string name = "N" + std::to_string(++names);
+        const bool again = names > 0 && below(6) == 0;
+        const std::string name = "N" + std::to_string(again ? 1 + below(names) : ++names);
         hp41_bytes label{0xC0, 0x00, static_cast<uint8_t>(0xF1 + name.size()),
                          static_cast<uint8_t>(key)};
         label.insert(label.end(), name.begin(), name.end());

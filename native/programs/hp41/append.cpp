@@ -3,6 +3,7 @@
 #include "base/text.h"
 #include "base/words.h"
 #include "programs/hp41/changes.h"
+#include "programs/hp41/key_assignments.h"
 
 namespace {
 
@@ -140,6 +141,7 @@ bool append_programs(hp41_ram_image& ram, hp41_code code, std::string& message) 
     ram.set_pointer(static_cast<int>(first) - 1);
     return true;
 }
+    assign_new_programs(ram, all, first);
 
 bool check_new_program(const hp41_ram_image& ram, hp41_code code, std::string& message) {
     if (code.size() < permanent_end_size || code.size() > hp41_code_limit)

@@ -304,7 +304,7 @@ std::optional<std::vector<size_t>> import_programs(hp41_ram_image& ram, hp41_cod
     return stored;
 }
 
-std::optional<size_t> replace_labels(hp41_ram_image& ram, hp41_code code, std::string& message) {
+std::optional<size_t> replace_labels(hp41_ram_image& ram, hp41_bytes& code, std::string& message) {
     const auto labels = hp41_labels(code);
     const auto is_taken = [&](const hp41_label& there) {
         return !there.name.empty() && std::ranges::any_of(labels, [&](const auto& label) {
@@ -318,5 +318,6 @@ std::optional<size_t> replace_labels(hp41_ram_image& ram, hp41_code code, std::s
         if (!edit_program(ram, index, {}, message)) return std::nullopt;
         ++replaced;
     }
+    take_over_keys(hp41_labels(chain.code), code);
     return replaced;
 }

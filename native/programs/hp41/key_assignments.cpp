@@ -1,5 +1,6 @@
 #include "programs/hp41/key_assignments.h"
 
+#include <algorithm>
 #include <array>
 
 #include "programs/hp41/code.h"
@@ -10,12 +11,21 @@ constexpr int main_memory = 0x0C0;
 constexpr int keys = 81;  // 1 to 80
 constexpr int bits_of_lower_keys = 10, bits_of_upper_keys = 15;
 
+bool is_key(int key) { return key > 0 && key < keys; }
+
 // The label that has each key; when several claim one, the last.
 std::array<std::optional<size_t>, keys> assigned_labels(hp41_code code) {
     std::array<std::optional<size_t>, keys> labels;
     for (const auto& label : hp41_labels(code))
-        if (label.key > 0 && label.key < keys) labels[static_cast<size_t>(label.key)] = label.at;
+        if (is_key(label.key)) labels[static_cast<size_t>(label.key)] = label.at;
     return labels;
+}
+
+// The one that the calculator finds.
+const hp41_label* last_of_name(const std::vector<hp41_label>& labels, const std::string& name) {
+    const auto label = std::find_if(labels.rbegin(), labels.rend(),
+                                    [&](const auto& one) { return one.name == name; });
+    return name.empty() || label == labels.rend() ? nullptr : &*label;
 }
 
 bool is_assignment(const hp41_ram_image& ram, int address) {
@@ -49,7 +59,55 @@ void mark(hp41_ram_image& ram, int key, bool assigned) {
     bits = assigned ? bits | bit : bits & ~bit;
 }
 
+// The keys of labels that are gone, for others of their names.
+void pass_on_keys(const hp41_ram_image& ram, hp41_code before, hp41_code now, hp41_bytes& all) {
+    for (const auto& old : hp41_labels(before)) {
+        if (!is_key(old.key) || last_of_name(hp41_labels(now), old.name)) continue;
+        const auto labels = hp41_labels(all);
+        const auto* heir = last_of_name(labels, old.name);
+        const bool taken = has_function(ram, old.key) ||
+                           std::ranges::find(labels, old.key, &hp41_label::key) != labels.end();
+        if (heir && heir->key == 0 && !taken) all[heir->at + 3] = static_cast<uint8_t>(old.key);
+    }
+}
+
 }  // namespace
+
+void take_over_keys(const std::vector<hp41_label>& there, hp41_bytes& code) {
+    for (const auto& old : there) {
+        const auto labels = hp41_labels(code);
+        const auto* heir = is_key(old.key) ? last_of_name(labels, old.name) : nullptr;
+        if (!heir) continue;
+        for (const auto& label : labels)
+            if (label.key == old.key) code[label.at + 3] = 0;
+        code[heir->at + 3] = static_cast<uint8_t>(old.key);
+    }
+}
+
+void assign_new_programs(hp41_ram_image& ram, hp41_bytes& all, size_t start) {
+    const auto there = hp41_labels(hp41_code(all).first(start));
+    hp41_bytes code(all.begin() + static_cast<long>(start), all.end());
+    take_over_keys(there, code);
+    const auto claims = assigned_labels(code);
+    for (const auto& label : hp41_labels(code)) {
+        if (!is_key(label.key)) continue;
+        const auto has_key = [&](const auto& old) { return old.key == label.key; };
+        const auto is_other = [&](const auto& old) {
+            return has_key(old) && old.name != label.name;
+        };
+        const bool is_taken =
+            std::ranges::any_of(there, is_other) ||
+            (std::ranges::none_of(there, has_key) && has_function(ram, label.key));
+        if (is_taken || claims[static_cast<size_t>(label.key)] != label.at) {
+            code[label.at + 3] = 0;
+            continue;
+        }
+        for (const auto& old : there)
+            if (has_key(old)) all[old.at + 3] = 0;
+        mark(ram, label.key, true);
+    }
+    std::ranges::copy(code, all.begin() + static_cast<long>(start));
+}
 
 void move_key_assignments(hp41_ram_image& ram, hp41_code before, hp41_bytes& all, size_t start,
                           size_t size) {
@@ -60,6 +118,7 @@ void move_key_assignments(hp41_ram_image& ram, hp41_code before, hp41_bytes& all
         const auto owner = new_labels[static_cast<size_t>(label.key)];
         if (owner && *owner + start != label.at) all[label.at + 3] = 0;
     }
+    pass_on_keys(ram, before, hp41_code(all).subspan(start, size), all);
     const auto labels = assigned_labels(all);
     for (int key = 1; key < keys; ++key) {
         const auto n = static_cast<size_t>(key);
