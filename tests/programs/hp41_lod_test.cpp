@@ -92,13 +92,20 @@ TEST_F(Hp41Lod, LosesNoProgramToAFileThatWasCutOff) {
     ASSERT_TRUE(change_hp41_memory(*own.app, append, error)) << error;
     const hp41_bytes programs = qd_hp41_all_program_bytes(*own.app);
     const std::string whole = exported();
-    int refused = 0;
-    for (size_t end = whole.find(":RAM 00E"); end != whole.npos; end = whole.find('\n', end + 1)) {
-        refused += !import(whole.substr(0, end));
-        ASSERT_EQ(qd_hp41_all_program_bytes(*own.app), programs) << whole.substr(0, end);
+    for (size_t end = 0; (end = whole.find('\n', end + 1)) + 1 < whole.size();) {
+        ASSERT_FALSE(import(whole.substr(0, end))) << whole.substr(0, end);
+        ASSERT_EQ(qd_hp41_all_program_bytes(*own.app), programs);
     }
-    EXPECT_GT(refused, 50);
+    EXPECT_FALSE(import(whole.substr(0, whole.size() - 2))) << "half of the last byte";
     EXPECT_TRUE(import(whole)) << error;
+    // Others leave out what is 0.
+    std::string short_text = whole.substr(whole.find('\n') + 1);
+    for (size_t at; (at = short_text.find(" 00 00 00 00 00 00 00\n")) != short_text.npos;) {
+        const size_t start = short_text.rfind('\n', at) + 1;
+        short_text.erase(start, short_text.find('\n', at) + 1 - start);
+    }
+    EXPECT_TRUE(import(short_text)) << error;
+    EXPECT_EQ(qd_hp41_all_program_bytes(*own.app), programs);
 }
 
 TEST_F(Hp41Lod, FindsModulesWhateverTheirNames) {

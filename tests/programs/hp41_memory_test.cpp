@@ -311,6 +311,9 @@ TEST_F(Hp41Memory, GoesToRawFilesAndComesBack) {
         const char* message;
     } files[]{
         {"listing.TXT", "01 LBL \"EF\"\n02 PI\n", "Imported 1 program."},
+        {"filled.raw", std::string("@\xC0\0\x0D\x77\0\0\0\0", 9), "Imported 1 program."},
+        {"cut.raw", std::string("@\xC0\0\x0D\xC0\0\xF5\0AREA@", 13),
+         "Could not import programs. The last program has no END: the file is not whole."},
         {"none.raw", "@@@", "The file contains no usable HP-41 program."},
         {"long.raw", std::string(2000, '@') + "\xC0\x00\x0D" + std::string(),
          "The file contains no usable HP-41 program."},
@@ -341,6 +344,8 @@ TEST_F(Hp41Memory, GoesToADumpAndComesBack) {
              std::string("DM42\n") + cpu,
              "DM41\n" + cpu.substr(0, cpu.find("G: ")),
              "DM41\n" + cpu + "A: 00000000000000\n",
+             "DM41\n" + before.substr(before.find("1ec ")),  // without pointers
+             before.substr(0, before.find("1ec ")) + cpu,    // without programs
              "DM41\n0c0  00000000000000  00000000000000  00000000000000\n" + cpu,
              "DM41\n3fd  00000000000000  00000000000000  00000000000000  00000000000000\n" + cpu,
              "DM41\n0c0  0x000000000000  00000000000000  00000000000000  00000000000000\n" + cpu,

@@ -51,6 +51,12 @@ bool link_globals(hp41_bytes& code, size_t from) {
     return true;
 }
 
+// Behind the last END there may be a checksum, and what fills up a block of the file.
+bool is_cut_off(hp41_code rest) {
+    return rest.size() > 1 &&
+           std::ranges::any_of(rest.subspan(1), [&](uint8_t byte) { return byte != rest.back(); });
+}
+
 bool is_name_character(char c) {
     constexpr std::string_view more = " %<>$-+*=?/^~\x0D\x1D";
     return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'e') || is_digit(c) ||
@@ -118,6 +124,8 @@ int hp41_registers_needed(const hp41_ram_image& ram, size_t bytes) {
 bool append_programs(hp41_ram_image& ram, hp41_code code, std::string& message) {
     const size_t usable = classify(code).usable_length;
     if (usable == 0) return refuse(message, "The file contains no usable HP-41 program.");
+    if (is_cut_off(code.subspan(usable)))
+        return refuse(message, "The last program has no END: the file is not whole.");
     if (!valid_layout(ram)) return refuse(message, "Cannot read the HP-41 program memory.");
     const hp41_chain chain(ram);
     if (!chain.sound) return refuse(message, "The HP-41 program memory is damaged.");
@@ -133,6 +141,7 @@ bool append_programs(hp41_ram_image& ram, hp41_code code, std::string& message) 
     hp41_forget_distances(all, first, all.size());
     for (size_t at = first; at < all.size(); at += instruction_bytes(all, at))
         if (is_hp41_end(all, at)) all[at + 2] = end_flags;
+    assign_new_programs(ram, all, first);
     all.resize(whole_registers(all.size()) - permanent_end_size);
     all.insert(all.end(), {0xC0, 0x00, permanent_end_flags});
     if (!link_globals(all, start))
@@ -141,7 +150,6 @@ bool append_programs(hp41_ram_image& ram, hp41_code code, std::string& message) 
     ram.set_pointer(static_cast<int>(first) - 1);
     return true;
 }
-    assign_new_programs(ram, all, first);
 
 bool check_new_program(const hp41_ram_image& ram, hp41_code code, std::string& message) {
     if (code.size() < permanent_end_size || code.size() > hp41_code_limit)

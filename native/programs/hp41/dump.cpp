@@ -125,6 +125,15 @@ std::optional<int> needed_xmem(sim_handle& sim, const Dump& dump, std::string& e
     return needed;
 }
 
+bool check_programs(sim_handle& sim, const Dump& dump, std::string& error) {
+    auto ram = read_ram(sim).value_or(hp41_ram_image{});
+    ram.registers = {};
+    for (const auto& [address, value] : dump.ram) ram[address] = value;
+    if (is_whole_memory(ram)) return true;
+    error = "The program memory of the dump is damaged, or not all there.";
+    return false;
+}
+
 bool check_cpu(const chip& processor, const Dump& dump, std::string& error) {
     for (const auto& reg : cpu_registers) {
         const auto value = dump.cpu.find(reg.name);
@@ -210,7 +219,8 @@ bool qd_hp41_import_dump(qdq_app& app, std::string_view text, std::string& error
     if (!dump) return false;
     chip& processor = *sim.chips.front();
     const auto needed = needed_xmem(sim, *dump, error);
-    if (!needed || !check_cpu(processor, *dump, error)) return false;
+    if (!needed || !check_cpu(processor, *dump, error) || !check_programs(sim, *dump, error))
+        return false;
     if (*needed && !qd_hp41_ensure_xmem(sim, *needed))
         return refuse("The extended memory that the dump needs could not be added.");
 

@@ -41,4 +41,5 @@ struct lod_line {
 std::optional<std::vector<lod_line>> read_lod(std::string_view text, std::string& error);
 
 constexpr size_t longest_lod = 1 << 20;
+constexpr std::string_view lod_beginning = "; Quenderil native V41 interchange\n";
 constexpr const char* lod_hepax_note = "Quenderil HEPAX ROM page";

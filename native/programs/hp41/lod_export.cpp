@@ -19,8 +19,8 @@ public:
         : model(qd_active_model(of)), sim(*of.machine.sim), files(beside), error(reason) {}
 
     std::optional<std::string> run() {
-        text =
-            "; Quenderil native V41 interchange\n$MODULE NUT-" + upper_case(model.substr(2)) + "\n";
+        text = lod_beginning;
+        text += "$MODULE NUT-" + upper_case(model.substr(2)) + "\n";
         if (!modules()) return std::nullopt;
         registers();
         processor();

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 
 #include "base/files.h"
 #include "base/text.h"
@@ -99,10 +100,13 @@ struct Search {
 
 class Import {
 public:
-    Import(qdq_app& to, const std::vector<lod_line>& read, const std::string& path,
+    // `ours`: written by this program, with all that there is.
+    Import(qdq_app& to, const std::vector<lod_line>& read, bool ours, const std::string& path,
            sim_handle& fresh, std::string& reason)
         : app(to),
           lines(read),
+          is_ours(ours),
+          has_state(ours),
           search{folder_of(path), module_folders(to)},
           sim(fresh),
           error(reason) {}
@@ -117,7 +121,9 @@ public:
         if (!std::ranges::all_of(lines, [&](const lod_line& line) { return apply(line); }))
             return false;
         if (!finish()) return false;
-        return find_programs() && load_programs() && keep_files();
+        if (!is_whole())
+            return refuse("The memory of the configuration is damaged, or not all there.");
+        return load_programs() && keep_files();
     }
 
 private:
@@ -271,6 +277,7 @@ private:
         const auto value =
             line.tokens.size() == 2 ? hexadecimal_up_to(line.tokens[1], reg.highest) : std::nullopt;
         if (!value) return false;
+        has_state |= reg.of == chip_type::nut_cpu;
         if (!sim_find_chip_of_type(sim, reg.of)) return true;  // an HP-41C has no clock
         if (std::string_view(reg.name) == "carry" && !write_cpu("prev_carry", *value)) return false;
         return write(reg.of, reg.name, reg.element, *value);
@@ -293,7 +300,9 @@ private:
             if (!byte) return false;
             value = value << 8 | *byte;
         }
+        if (is_ours && tokens.back().size() < 2) return false;  // the end of what was cut off
         const auto at = static_cast<int>(*address);
+        given.insert(at);
         if (sim_read_ram(sim, at)) return sim_write_ram(sim, at, value);
         dropped += value != 0;
         return tolerant;
@@ -386,12 +395,18 @@ private:
         return true;
     }
 
-    // A file that was cut off has the pointers of its memory, and not all that they lead to.
-    bool find_programs() {
-        const auto ram = has_ram ? read_ram(sim) : std::nullopt;
-        const bool unused = !ram || (*ram)[13] == 0;
-        return unused || (valid_layout(*ram) && is_hp41_memory(ram->programs())) ||
-               refuse("The program memory of the configuration is damaged, or not all there.");
+    // Files with a calculator's state have its pointers, and all that they lead to. Those with
+    // every register up to the last one there have the next ones, too; others leave out what is 0.
+    bool is_whole() const {
+        if (!has_state && !has_ram) return true;
+        constexpr int pointers = 13;
+        if (!given.contains(pointers)) return false;
+        int missing = 0;
+        while (given.contains(missing) || (missing < hp41_registers && !sim_read_ram(sim, missing)))
+            ++missing;
+        const bool ends_early = missing < hp41_registers && missing == *given.rbegin() + 1;
+        const auto ram = read_ram(sim);
+        return !ends_early && ram && is_whole_memory(*ram);
     }
 
     bool load_programs() {
@@ -426,6 +441,9 @@ private:
 
     qdq_app& app;
     const std::vector<lod_line>& lines;
+    const bool is_ours;
+    bool has_state;       // of a processor that has run
+    std::set<int> given;  // registers
     Search search;
     sim_handle& sim;
     std::string& error;
@@ -459,7 +477,7 @@ bool qd_hp41_import_lod(qdq_app& app, const std::string& path, std::string& erro
     if (!lines) return false;
     int dropped = 0;
     const auto fill = [&](sim_handle& fresh, std::string& reason) {
-        Import import(app, *lines, path, fresh, reason);
+        Import import(app, *lines, text.starts_with(lod_beginning), path, fresh, reason);
         const bool done = import.run();
         dropped = import.dropped;
         return done;

@@ -4,6 +4,7 @@
 
 #include "engine/memory.h"
 #include "engine/tables.h"
+#include "programs/hp41/code.h"
 
 namespace {
 
@@ -80,6 +81,11 @@ bool valid_layout(const hp41_ram_image& ram) {
     for (int address = end; address < curtain; ++address)
         if (!ram.has(address)) return false;
     return ram.byte(end, 2) >> 4 == 0xC && ram.byte(end, 0) & 0x20;
+}
+
+bool is_whole_memory(const hp41_ram_image& ram) {
+    const bool used = std::ranges::any_of(ram.registers, [](uint64_t value) { return value != 0; });
+    return !used || (valid_layout(ram) && is_hp41_memory(ram.programs()));
 }
 
 int free_address(const hp41_ram_image& ram) {

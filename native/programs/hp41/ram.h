@@ -44,6 +44,8 @@ struct hp41_ram_image {
 std::optional<hp41_ram_image> read_ram(sim_handle&);
 // The calculator has been switched on, and its pointers lead to the .END..
 bool valid_layout(const hp41_ram_image&);
+// The same, with programs that are all there; or a calculator that was never used.
+bool is_whole_memory(const hp41_ram_image&);
 // The first free register, behind key assignments and buffers.
 int free_address(const hp41_ram_image&);
 // When one register cannot be written, all are put back.
