@@ -54,7 +54,6 @@ void capricorn_key(sim_handle& sim, int number, bool down) {
     hp75_machine* m = with_roms(sim);
     if (!m) return;
     hp75_keyboard& keys = m->keyboard;
-    m->cold_started = false;
     if (!down) return;
     if (number == shift_key || number == other_shift_key) {
         keys.shift_latch = !keys.shift_latch;

@@ -158,7 +158,6 @@ struct hp75_machine {
     int cycles_since_events = 0;      // since it last looked for them
     bool wake_now = false;            // there is one that a sleeping machine must not miss
     bool follows_host_clock = false;  // then its own instructions do not move its clock
-    bool cold_started = false;        // and nobody has used it since
 
     // The debugger.
     uint64_t watched_registers = 0;  // bit n: stop when Rn changes

@@ -14,7 +14,6 @@
 namespace {
 
 void end_restore(hp75_machine& m) {
-    m.cold_started = false;
     m.clock.wrong = true;
     m.keyboard.queue.clear();
     m.wake_now = true;
@@ -99,7 +98,7 @@ void hp75_start(hp75_machine& m) {
     hp75_silence(m);
     hp75_cold_start(m);
     hp75_set_clock(m, hp75_local_time());
-    m.cold_started = m.clock.wrong = true;
+    m.clock.wrong = true;
 }
 
 const chip_detail hp75_chip_detail{
