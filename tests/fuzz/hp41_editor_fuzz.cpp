@@ -1,0 +1,243 @@
+// Edits an HP-41's programs at random: steps, listings, new programs, Undo, Reload and Apply. A
+// list of listings says what the calculator must hold after each Apply.
+//
+//   fuzz_hp41_editor SECONDS [FIRST]   tries the sessions from number FIRST on
+//
+// The sanitizers end the program at a fault; the number of its session was printed last.
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+
+#include "../engine/minimal_definition.h"
+#include "../engine/registers.h"
+#include "../engine/temporary_file.h"
+#include "../programs/made_up_hp41.h"
+#include "base/words.h"
+#include "core/app.h"
+#include "engine/memory.h"
+#include "programs/editor.h"
+#include "programs/hp41/memory.h"
+
+namespace {
+
+using Listing = std::vector<std::string>;
+
+struct World {
+    std::vector<Listing> programs;
+    std::map<int, std::string> keys;
+    bool operator==(const World&) const = default;
+};
+
+// What a version of the draft belongs to.
+struct Version {
+    std::optional<World> applied;
+    size_t program = 0;
+};
+
+// Functions have several names, so that only their codes tell whether they are the same.
+Listing listing_of(const qd_editor& editor) {
+    Listing rows;
+    for (const auto& row : editor.draft().rows)
+        rows.push_back(row.text.starts_with("LBL \"") ? row.text
+                       : row.text.ends_with("END.")   ? "END"
+                       : row.text == "END"            ? row.text
+                                                      : codes_of(row));
+    return rows;
+}
+
+std::string name_of(const Listing& program) {
+    for (const auto& row : program)
+        if (row.starts_with("LBL \"")) return row;
+    return "";
+}
+
+std::vector<Listing> programs_in(const Listing& rows) {
+    std::vector<Listing> programs(1);
+    for (const auto& row : rows) {
+        programs.back().push_back(row);
+        if (row == "END") programs.emplace_back();
+    }
+    programs.pop_back();
+    return programs;
+}
+
+struct Session {
+    explicit Session(unsigned number) : random{std::mt19937(number)} {
+        const temporary_file file(minimal_definition(minimal_platform_named("coconut"), "41cx"));
+        std::string error;
+        expect(machine_open(app.machine, file.path, error), error);
+        sim_stop(*app.machine.sim);
+        set_registers(*app.machine.sim->chips.front(), "awake=0");
+        hp41_ram_image ram = fresh_hp41(random.below(280));
+        for (int count = random.below(4); count > 0; --count)
+            append_programs(ram, random.program(12, true), error);
+        for (int address = 0; address < 0x200; ++address)
+            if (ram.has(address)) sim_write_ram(*app.machine.sim, address, ram[address]);
+        look_at(0);
+    }
+
+    void expect(bool holds, const std::string& what) {
+        if (holds) return;
+        std::printf("\n%s%s: %s\n", story.c_str(), what.c_str(), editor.message.c_str());
+        std::fflush(stdout);
+        std::abort();
+    }
+
+    World world() {
+        World now;
+        const auto ram = hp41_memory(app);
+        expect(ram.has_value(), "no memory");
+        const auto keys = keys_of(*ram);
+        expect(keys.has_value(), "two have one key, or the calculator does not know of it");
+        now.keys = *keys;
+        for (size_t index = 0; index < hp41_chain(*ram).programs.size(); ++index) {
+            qd_editor reader;
+            expect(reader.open(app, static_cast<int>(index)), "a program cannot be read");
+            now.programs.push_back(listing_of(reader));
+        }
+        return now;
+    }
+
+    void look_at(size_t program) {
+        expect(editor.open(app, static_cast<int>(program)), "cannot be opened");
+        if (kept.empty()) kept.emplace_back();
+        kept.back() = {world(), program};
+        versions = kept;
+        current = versions.size() - 1;
+    }
+
+    void changed(bool done) {
+        if (!done || !editor.message.starts_with("Pending")) return;
+        versions.resize(current + 1);
+        versions.push_back({std::nullopt, versions.back().program});
+        ++current;
+    }
+
+    std::string listing() {
+        std::string text;
+        for (int count = 1 + random.below(2); count > 0; --count) {
+            text += "LBL \"P" + std::to_string(random.below(6)) + "\"\n";
+            for (int rows = random.below(6); rows > 0; --rows) text += choice().text + "\n";
+            text += "END\n";
+        }
+        return text;
+    }
+    const qd_program_step& choice() {
+        const auto& all = editor.choices();
+        for (;;) {
+            const auto& one = all[static_cast<size_t>(random.below(static_cast<int>(all.size())))];
+            if (!one.text.ends_with("END.") && (one.text != "END" || random.below(20) == 0))
+                return one;
+        }
+    }
+
+    void apply() {
+        size_t base = current;
+        while (!versions[base].applied) --base;
+        World expected = *versions[base].applied;
+        auto& programs = expected.programs;
+        size_t program = versions[current].program;
+        const auto written = programs_in(listing_of(editor));
+        const bool pending = editor.pending();
+        if (editor.draft().imported || editor.draft().new_program) {
+            for (const auto& one : written) {
+                const auto namesake = std::ranges::find_if(programs, [&](const auto& there) {
+                    return !name_of(one).empty() && name_of(there) == name_of(one);
+                });
+                const bool replaces = editor.draft().imported && namesake != programs.end();
+                if (&one == &written[0]) program = static_cast<size_t>(namesake - programs.begin());
+                if (replaces)
+                    *namesake = one;
+                else
+                    programs.push_back(one);
+            }
+        } else {
+            const auto at = programs.begin() + static_cast<long>(program);
+            const auto rest = programs.empty() ? at : programs.erase(at);
+            programs.insert(rest, written.begin(), written.end());
+        }
+        const World before = world();
+        if (!editor.apply()) {
+            expect(world() == before, "refused, and something has changed");
+            ++refused[editor.message.substr(0, 60)];
+            return;
+        }
+        ++applied;
+        const World now = world();
+        if (now.programs != programs)
+            for (const std::vector<Listing>* all :
+                 std::initializer_list<const std::vector<Listing>*>{&programs, &now.programs}) {
+                story += all == &programs ? "expected:\n" : "there is:\n";
+                for (const auto& one : *all) story += "  " + join(one, ", ") + "\n";
+            }
+        expect(now.programs == programs, "the programs are others");
+        if (versions[current].applied && pending)
+            for (const auto& [key, name] : expected.keys)
+                expect(now.keys.contains(key), "Undo did not bring back the key of " + name);
+        program = std::min(program, std::max<size_t>(now.programs.size(), 1) - 1);
+        expect(editor.index() == static_cast<int>(program), "another program is shown");
+        versions.resize(current + 1);
+        versions.back() = {now, program};
+        kept = versions;
+    }
+
+    void step() {
+        const int count = static_cast<int>(editor.draft().rows.size());
+        const int row = random.below(count + 1) - 1, what = random.below(20);
+        const auto note = [&](const std::string& text) { story += text + "\n"; };
+        if (what < 6) {
+            const std::string codes = codes_of(choice());
+            note("insert " + std::to_string(row) + " " + codes);
+            changed(editor.edit("insert", row, codes));
+        } else if (what < 9) {
+            note("delete " + std::to_string(row));
+            changed(editor.edit("delete", row, ""));
+        } else if (what < 10) {
+            const std::string text = listing();
+            note("import " + text);
+            changed(editor.import(text));
+        } else if (what < 11) {
+            const std::string name = "P" + std::to_string(random.below(9));
+            note("new " + name);
+            changed(editor.new_program(name));
+        } else if (what < 14) {
+            const bool redo = random.below(3) == 0;
+            note(redo ? "redo" : "undo");
+            if (editor.history(redo)) current += redo ? 1 : -1;
+        } else if (what < 15) {
+            const auto programs = static_cast<int>(qd_progmem_catalog(app).size());
+            const int program = random.below(std::max(programs, 1));
+            note("open " + std::to_string(program));
+            look_at(static_cast<size_t>(program));
+        } else {
+            note("apply");
+            apply();
+        }
+    }
+
+    RandomCode random;
+    qdq_app app;
+    qd_editor editor;
+    std::vector<Version> versions, kept;
+    size_t current = 0;
+    std::string story;
+    static inline int applied = 0;
+    static inline std::map<std::string, int> refused;
+};
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    if (count < 2) return 1;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(atoi(arguments[1]));
+    unsigned number = count > 2 ? static_cast<unsigned>(atoi(arguments[2])) : 0;
+    for (; std::chrono::steady_clock::now() < end; ++number) {
+        std::printf("\r%u", number);
+        std::fflush(stdout);
+        Session session(number);
+        for (int step = 0; step < 80; ++step) session.step();
+    }
+    std::printf("\n%d applied\n", Session::applied);
+    for (const auto& [message, times] : Session::refused)
+        std::printf("%d refused: %s\n", times, message.c_str());
+}
