@@ -4,6 +4,7 @@
 #include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QListWidget>
+#include <algorithm>
 
 #include "tools/mono_font.h"
 
@@ -13,8 +14,11 @@ QString instructionText(const qdq_pm_row& choice) {
     return QString::fromStdString(choice.codes + ": " + choice.label);
 }
 
-InstructionDialog::InstructionDialog(std::vector<qdq_pm_row> offered, QWidget* parent)
+InstructionDialog::InstructionDialog(std::vector<qdq_pm_row> offered, const std::string& codes,
+                                     QWidget* parent)
     : QDialog(parent), choices(std::move(offered)) {
+    const auto own = std::ranges::find(choices, codes, &qdq_pm_row::codes);
+    before = own == choices.end() ? -1 : int(own - choices.begin());
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(tr("Instruction"));
     words = new QLineEdit;
@@ -35,13 +39,13 @@ InstructionDialog::InstructionDialog(std::vector<qdq_pm_row> offered, QWidget* p
 }
 
 void InstructionDialog::filter() {
-    QListWidgetItem* first = nullptr;
+    int first = -1;
     for (int n = 0; n < list->count(); ++n) {
         QListWidgetItem* item = list->item(n);
         item->setHidden(!item->text().contains(words->text(), Qt::CaseInsensitive));
-        if (!first && !item->isHidden()) first = item;
+        if (first < 0 && !item->isHidden()) first = n;
     }
-    list->setCurrentItem(first);
+    list->setCurrentRow(words->text().isEmpty() ? before : first);
 }
 
 std::string InstructionDialog::codes() const {

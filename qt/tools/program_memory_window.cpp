@@ -338,10 +338,13 @@ void ProgramMemoryWindow::codesEdited(QTreeWidgetItem* item, int column) {
 }
 
 void ProgramMemoryWindow::chooseInstruction(int row) {
-    if (!open() || row < 0) return;
-    auto* dialog = new InstructionDialog(choices, this);
+    const auto rows = qdq_pm_rows(*editor);
+    if (!open() || row < 0 || size_t(row) >= rows.size()) return;
+    const std::string before = rows[size_t(row)].codes;
+    auto* dialog = new InstructionDialog(choices, before, this);
     connect(dialog, &QDialog::accepted, this, [=, this] {
         const std::string codes = dialog->codes();
+        if (codes == before) return;
         if (!codes.empty())
             edit("replace", row, codes);
         else if (hp41() && !dialog->typed().isEmpty())

@@ -160,9 +160,16 @@ TEST_F(Programs, FollowTheCalculator) {
 TEST_F(Programs, ChooseInstructionsByAFewLetters) {
     auto& memory = open<qdq::ProgramMemoryWindow>("Program Memory...");
     auto* list = memory.findChild<QTreeWidget*>();
-    emit list->itemDoubleClicked(list->topLevelItem(0), 2);
-    auto* dialog = memory.findChild<qdq::InstructionDialog*>();
+    const auto choose = [&] {
+        emit list->itemDoubleClicked(list->topLevelItem(0), 2);
+        return memory.findChild<qdq::InstructionDialog*>();
+    };
+    auto* dialog = choose();
     ASSERT_TRUE(dialog);
+    dialog->accept();
+    EXPECT_EQ(status(memory).left(9), "49 steps.") << "who only looks changes nothing";
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    dialog = choose();
     dialog->findChild<QLineEdit*>()->setText("rcl 7");
     EXPECT_EQ(dialog->findChild<QListWidget*>()->currentItem()->text(), "24 07: RCL 7");
     dialog->accept();
