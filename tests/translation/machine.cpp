@@ -240,6 +240,7 @@ void machine::reach_end() {
 
 void machine::skip_unless(bool holds) {
     if (holds || (name == "95c" && at_end)) return;
+    skipped = true;
     if (name == "65") {
         pc += 2;
         return;
@@ -329,8 +330,11 @@ event machine::run(int limit) {
             pc += step.width;
             at_end = name == "95c" && (pc >= static_cast<int>(steps.size()) || slot_of(pc) != slot);
             const int next = pc;
+            skipped = false;
             execute(step);
-            if (pc != next) at_end = false;
+            // A test can skip the last step of a slot.
+            const bool behind = pc >= static_cast<int>(steps.size()) || slot_of(pc) != slot;
+            if (pc != next) at_end = name == "95c" && skipped && behind;
         }
         if (!seen.empty()) {
             const event first = seen.front();

@@ -129,6 +129,7 @@ private:
     std::array<int, 6> sums;
     std::string entry;  // the number being keyed; empty: none
     bool at_end = false;
+    bool skipped = false;  // by the last step
     bool financial_last = false;
     bool begin_mode = false;
     std::array<int, 20> times{};  // that each cash flow comes in a row

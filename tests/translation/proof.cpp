@@ -225,6 +225,7 @@ public:
             if (huge) break;
             result.stops++;
             result.difference = compare();
+            if (rounded) break;  // what is computed from that can be anything
             if (at.ends_differ && seen.why != "R/S") break;
             if (random() % 2) {
                 const char* key =
@@ -245,9 +246,11 @@ private:
         return random() % 3 ? decimal(value / 100) : decimal(value) / SCALE[random() % 4];
     }
 
-    bool same(decimal a, decimal b) const {
-        const long double difference = std::fabs(a.value() - b.value());
-        return same_value(a, b) || (at.rounds_times && difference < 1e-6L);
+    bool same(decimal a, decimal b) {
+        if (same_value(a, b)) return true;
+        const bool close = at.rounds_times && std::fabs(a.value() - b.value()) < 1e-6L;
+        rounded |= close;
+        return close;
     }
 
     // Until both stop. What the source shows on its way, the other shows, too, or stops for.
@@ -326,6 +329,7 @@ private:
     }
 
     machine source, target;
+    bool rounded = false;  // a sum of times
     const survey& uses;
     const places& at;
     std::mt19937 random;

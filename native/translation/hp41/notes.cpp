@@ -67,6 +67,8 @@ private:
     void explain_labels() {
         if (labels("ABCDE")) add("Local letter labels A–E become numeric labels 10–14.");
         if (labels("abcde")) add("Local letter labels a–e become numeric labels 15–19.");
+        if (any([](const source_command& c) { return c.name.starts_with("LBL."); }))
+            add("Labels .0–.9 become numeric labels 20–29.");
         const bool jumps = any(
             [](const source_command& c) { return c.kind == command_kind::jump && !c.implied(); });
         if (jumps && qd_program_step_targets(program.model))
