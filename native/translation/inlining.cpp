@@ -146,6 +146,10 @@ std::optional<program_flow> fit_call_stack(const program_flow& flow, int calls,
     }
 }
 
+int deepest_call(const program_flow& flow) {
+    return std::ranges::max(call_depths(flow, facts_of(flow.model)->calls));
+}
+
 program_flow share_command(const program_flow& flow, std::string_view name) {
     program_flow made = flow;
     source_command shared, back;

@@ -15,5 +15,8 @@ std::optional<program_flow> inline_calls(const program_flow& flow, translation_r
 std::optional<program_flow> fit_call_stack(const program_flow& flow, int calls,
                                            translation_report& report);
 
+// The calls that can wait within each other, as far as the model keeps them.
+int deepest_call(const program_flow& flow);
+
 // The other way round: a subroutine for a command that takes many steps on the target.
 program_flow share_command(const program_flow& flow, std::string_view name);

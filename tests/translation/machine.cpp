@@ -784,7 +784,11 @@ struct step_functions {
         const decimal x = m.x;
         const long double v = x.value(), circle = full_circle(m.angle) / (2 * pi);
         if (what == "int") return m.replace_x(x.whole()), true;
-        if (what == "frac") return m.replace_x(x - x.whole()), true;
+        if (what == "frac") {
+            const decimal fraction = x - x.whole();
+            m.lost_digits |= std::fabs(fraction.value()) < 1e-3L * std::fabs(v);
+            return m.replace_x(fraction), true;
+        }
         if (what == "abs") return m.replace_x(x < 0 ? -x : x), true;
         if (what == "x^2") return m.replace_x(x * x), true;
         if (what == "rnd")

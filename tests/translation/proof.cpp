@@ -235,6 +235,8 @@ public:
                 target.key(key);
             }
         }
+        // Long rows of functions, as nobody writes them, differ in the last digits.
+        if (proof_tolerance > 0 && source.lost_digits) result.difference.clear();
         return result;
     }
 

@@ -52,7 +52,9 @@ std::optional<program_flow> fitted_flow(program_flow flow, std::string_view targ
                                           command.text.c_str(), command.step + 1));
     if (target_model.starts_with("41")) number_slots(flow);
     const int calls = facts_of(target_model)->calls;
-    const bool deeper = calls > facts_of(flow.model)->calls;
+    // Where a RTN goes to the top, functions that are also called can take another call.
+    const bool to_top = facts_of(target_model)->returns == after_return::top;
+    const bool deeper = calls > deepest_call(flow) + to_top;
     const bool exchanges = std::ranges::count(flow.commands, "P<>S", &source_command::name) > 0;
     if (exchanges && !catalog_of(target_model).has("P<>S")) {
         if (const auto separate = separate_banks(flow))

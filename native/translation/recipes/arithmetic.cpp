@@ -251,7 +251,8 @@ substitute factorial(function_writer w) {
 substitute sum_of_hours(function_writer w, bool minus) {
     w.begin();
     w.add("H<-H.MS X<>Y H<-H.MS").add(minus ? "X<>Y -" : "+");
-    w.add("3 6 * EEX 4 + EEX 4 - 3 6 / EEX 7 CHS % + H->H.MS EEX 2 + EEX 2 -");
+    w.add("3 6 * EEX 4 + LASTX - 3 6 / EEX 7 CHS % + H->H.MS");
+    w.add("EEX 2 + LASTX - LASTX - LASTX +");  // whatever its sign
     return w.finish();
 }
 
