@@ -97,7 +97,7 @@ command_sequence command_writer::cleared_registers(const register_usage& usage) 
     command_sequence written(catalog);
     written.add("STO", x).add("CLX");
     for (int i = first; i < last; i++)
-        if (all >> i & 1) written.add("STO", homes.map[i]);
+        if (all >> i & 1 && homes.taken >> homes.map[i] & 1) written.add("STO", homes.map[i]);
     return written.add("CLX").add("RCL", x);
 }
 
