@@ -96,6 +96,8 @@ const std::vector<sample> SAMPLES = {
      "67 97 19c 29c 95c 11c 15c"},
     {"Sum up to a number", "34c", "LBLA 1 EEX 3 / 1 + STOI 0 LBL1 RCLI INT + ISGI GTO1 RTN",
      LABELLED},
+    {"Sum down to 1, in a register beside I", "15c",
+     "LBLA 5 STO2 9 STOI 0 LBL3 RCL2 + DSE2 GTO3 RCL(I) + RTN", "67 97 34c 11c"},
     {"Powers of two", "15c",
      "LBLA INT ABS STO2 1 STO.1 LBL3 2 STO*.1 DSE2 GTO3 RCL.1 RTN LBLB 1 . 0 0 5 STO4 0 LBL4 RCL4 "
      "INT + ISG4 GTO4 RTN",
