@@ -6,7 +6,7 @@
 #include "base/text.h"
 #include "base/unicode.h"
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/file_format.h"
 #include "listing/limits.h"
 

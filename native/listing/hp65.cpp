@@ -5,14 +5,14 @@
 
 #include "base/text.h"
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 
 namespace {
 constexpr size_t text_limit = 65536;
 constexpr size_t line_limit = 254;
 constexpr size_t keycode_limit = 15;
 
-// The catalogue has the 59 codes that a key makes, in order. 39 and 40 repeat keycodes of others,
+// The catalog has the 59 codes that a key makes, in order. 39 and 40 repeat keycodes of others,
 // as the memory can hold them; the rest is unused.
 constexpr std::array unnamed = {39, 40, 57, 61, 63};
 

@@ -6,7 +6,7 @@
 #include "base/keyboards.h"
 #include "base/text.h"
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 
 namespace {
 // clang-format off

@@ -6,7 +6,7 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/foreign_readers.h"
 #include "listing/limits.h"
 #include "listing/parser.h"

@@ -8,7 +8,7 @@
 #include "base/keyboards.h"
 #include "base/text.h"
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/formats.h"
 #include "listing/hp65.h"
 #include "listing/limits.h"

@@ -3,7 +3,7 @@
 #include <map>
 
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/names.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "base/json.h"
 #include "base/text.h"
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/names.h"
 #include "listing/text.h"
 

@@ -7,7 +7,7 @@
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/firmware.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/formats.h"
 #include "listing/hp41_assembler.h"
 #include "listing/hp41_disassembler.h"

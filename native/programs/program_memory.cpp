@@ -8,7 +8,7 @@
 #include "core/calculator.h"
 #include "core/firmware.h"
 #include "engine/lowpower/lowpower.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/hp65.h"
 #include "listing/profiles.h"
 #include "listing/reader.h"

@@ -1,7 +1,7 @@
 #include "programs/program_notes.h"
 
 #include "core/calculator.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "programs/program_memory.h"
 #include "programs/program_store.h"
 #include "programs/stored_notes.h"

@@ -6,7 +6,7 @@
 #include "base/words.h"
 #include "core/calculator.h"
 #include "core/firmware.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/hp65.h"
 #include "listing/profiles.h"
 #include "listing/reader.h"

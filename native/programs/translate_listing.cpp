@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/profiles.h"
 #include "programs/loader.h"
 #include "translation/translate.h"

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "translation/hp41/catalog.h"
 #include "translation/models.h"
 #include "translation/names.h"

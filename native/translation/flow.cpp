@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/profiles.h"
 #include "translation/catalog.h"
 #include "translation/models.h"

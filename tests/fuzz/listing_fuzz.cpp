@@ -10,7 +10,7 @@
 #include <random>
 
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/formats.h"
 #include "listing/hp41_assembler.h"
 #include "listing/hp41_disassembler.h"

@@ -15,7 +15,7 @@
 
 #include "../translation/proof.h"
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/profiles.h"
 #include "translation/catalog.h"
 #include "translation/translate.h"

@@ -7,7 +7,7 @@
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/display_text.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "programs/editor.h"
 #include "programs/key_script.h"
 #include "programs/loader.h"

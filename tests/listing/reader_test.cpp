@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/formats.h"
 #include "listing/hp65.h"
 #include "listing/parser.h"

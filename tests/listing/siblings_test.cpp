@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 
 namespace {
 TEST(Siblings, ShareMostOfTheirSteps) {

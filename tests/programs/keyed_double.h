@@ -15,7 +15,7 @@
 #include "display/text.h"
 #include "engine/calcdef.h"
 #include "engine/tables.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/profiles.h"
 
 struct double_memory {

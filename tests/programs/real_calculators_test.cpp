@@ -10,7 +10,7 @@
 
 #include "core/calculator.h"
 #include "core/clock.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/profiles.h"
 #include "listing/reader.h"
 #include "programs/hp41/files.h"

@@ -3,7 +3,7 @@
 #include <cstring>
 #include <map>
 
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "machine.h"
 
 namespace {

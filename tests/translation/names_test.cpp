@@ -4,7 +4,7 @@
 
 #include <map>
 
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "machine.h"
 #include "translation/catalog.h"
 

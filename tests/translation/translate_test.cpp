@@ -6,7 +6,7 @@
 #include <filesystem>
 
 #include "base/words.h"
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 #include "listing/reader.h"
 #include "proof.h"
 #include "samples.h"

@@ -24,7 +24,7 @@ std::string qd_progmem_mnemonic_label(std::string_view model, const qd_program_s
 // The name where the step before it counts: on the HP-55 a shift key is a step of its own.
 std::string step_name(const qd_program&, size_t place);
 
-// The step with the keycodes and the text of the catalogue.
+// The step with the keycodes and the text of the catalog.
 qd_program_step known_step(std::string_view model, const qd_program_step& step);
 
 // An HP-95C step; empty when there is none such.

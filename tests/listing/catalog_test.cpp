@@ -1,4 +1,4 @@
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 
 #include <gtest/gtest.h>
 
@@ -25,7 +25,7 @@ qd_program_step step_of(std::string_view codes) {
 
 // All that a model can hold has keys that enter it, and no instruction is the beginning of another:
 // the calculator would wait for the rest.
-TEST(Catalogue, HoldsWhatTheKeysCanEnter) {
+TEST(Catalog, HoldsWhatTheKeysCanEnter) {
     size_t entries = 0;
     for (const auto& model : keyed_models) {
         std::map<std::vector<int>, std::string> keyed;
@@ -48,7 +48,7 @@ TEST(Catalogue, HoldsWhatTheKeysCanEnter) {
     EXPECT_EQ(entries, 3958u);
 }
 
-TEST(Catalogue, NamesEachInstructionOnceInAscii) {
+TEST(Catalog, NamesEachInstructionOnceInAscii) {
     for (const auto& model : qd_program_list_models()) {
         std::map<std::string, std::string> names;
         for (const auto& step : qd_progmem_mnemonic_catalog(model)) {
@@ -61,7 +61,7 @@ TEST(Catalogue, NamesEachInstructionOnceInAscii) {
     }
 }
 
-TEST(Catalogue, FindsStepsHoweverTheyAreWritten) {
+TEST(Catalog, FindsStepsHoweverTheyAreWritten) {
     const struct {
         const char *model, *codes, *label;
     } rows[] = {

@@ -1,4 +1,4 @@
-#include "listing/catalogue.h"
+#include "listing/catalog.h"
 
 #include <algorithm>
 #include <charconv>
@@ -50,12 +50,12 @@ std::string key_of(const qd_program_step& step) {
     return key;
 }
 
-struct Catalogue {
+struct Catalog {
     std::string_view models;
     std::vector<qd_program_step> steps;
     std::unordered_map<std::string, size_t> places;
 
-    explicit Catalogue(const instruction_table& table) : models(table.models) {
+    explicit Catalog(const instruction_table& table) : models(table.models) {
         for (const auto row : words(table.steps, ";")) {
             const size_t equals = row.find('=');
             Run codes(trim(row.substr(0, equals))), name(row.substr(equals + 1));
@@ -70,16 +70,16 @@ struct Catalogue {
     }
 };
 
-const Catalogue* catalogue_of(std::string_view model) {
-    static const std::vector<Catalogue> all = [] {
-        std::vector<Catalogue> made;
+const Catalog* catalog_of(std::string_view model) {
+    static const std::vector<Catalog> all = [] {
+        std::vector<Catalog> made;
         for (const auto tables : {classic_instructions, woodstock_instructions, spice_instructions,
                                   voyager_instructions})
             for (const auto& table : tables) made.emplace_back(table);
         return made;
     }();
-    for (const auto& catalogue : all)
-        if (has_word(catalogue.models, plain_model(model))) return &catalogue;
+    for (const auto& catalog : all)
+        if (has_word(catalog.models, plain_model(model))) return &catalog;
     return nullptr;
 }
 
@@ -124,16 +124,16 @@ std::string_view plain_model(std::string_view model) {
 
 const std::vector<qd_program_step>& qd_progmem_mnemonic_catalog(std::string_view model) {
     static const std::vector<qd_program_step> none;
-    const Catalogue* catalogue = catalogue_of(model);
-    return catalogue ? catalogue->steps : none;
+    const Catalog* catalog = catalog_of(model);
+    return catalog ? catalog->steps : none;
 }
 
 std::optional<size_t> qd_progmem_mnemonic_catalog_find(std::string_view model,
                                                        const qd_program_step& step) {
-    const Catalogue* catalogue = catalogue_of(model);
-    if (!catalogue) return std::nullopt;
-    const auto place = catalogue->places.find(key_of(step));
-    if (place == catalogue->places.end()) return std::nullopt;
+    const Catalog* catalog = catalog_of(model);
+    if (!catalog) return std::nullopt;
+    const auto place = catalog->places.find(key_of(step));
+    if (place == catalog->places.end()) return std::nullopt;
     return place->second;
 }
 
