@@ -1,5 +1,5 @@
 // How long a letter in the search field of the card library takes, with as many cards as it lists.
-//   card_library_benchmark CALCULATOR.kml
+//   card_library_benchmark CALCULATOR.kml    an HP-65, for which the cards are
 #include <QApplication>
 #include <QLineEdit>
 #include <QTemporaryDir>
