@@ -115,9 +115,14 @@ void MainWindow::resizeWindow(QSize size) {
 // A window that grew stays on the screen. A new one is placed by the window manager.
 void MainWindow::keepWithin(const QRect& room, QSize size) {
     if (!isVisible() && !testAttribute(Qt::WA_Moved)) return;
-    const QPoint place(std::max(room.left(), std::min(x(), room.right() + 1 - size.width())),
-                       std::max(room.top(), std::min(y(), room.bottom() + 1 - size.height())));
-    if (place != pos()) move(place);
+    // One that is restored has its frame around the place that it was given.
+    const QPoint inside = isVisible() ? QPoint() : QPoint(0, size.height() - height());
+    const QPoint corner = pos() - inside;
+    const QPoint place(
+        std::max(room.left(), std::min(corner.x(), room.right() + 1 - size.width())),
+        std::max(room.top(), std::min(corner.y(), room.bottom() + 1 - size.height())));
+    if (place == corner) return;
+    isVisible() ? move(place) : setGeometry({place + inside, this->size()});
 }
 
 bool MainWindow::fillsScreen() const { return isMaximized() || isFullScreen(); }

@@ -89,6 +89,18 @@ TEST_F(View, TurnsTheCalculatorAndShowsItSoTheNextTime) {
     EXPECT_EQ(face->design(), QSize(300, 200));
 }
 
+TEST_F(View, StaysWhereItWasClosedBesideTheEdgeOfTheScreen) {
+    const QRect room = window->screen()->availableGeometry();
+    window->move(room.left() + 7, room.bottom() + 1 - window->frameGeometry().height());
+    const QRect place = window->geometry();
+    window->close();
+    window.emplace(QString::fromStdString(mini.root));
+    window->restorePlace();
+    open("mini");
+    window->show();
+    EXPECT_EQ(window->geometry(), place);
+}
+
 TEST_F(View, FitsTheWindowThatFillsTheScreenNoMore) {
     const auto becomes = [&](QSize size) {
         return QTest::qWaitFor([&] { return face->size() == size; });
