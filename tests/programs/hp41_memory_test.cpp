@@ -313,7 +313,8 @@ TEST_F(Hp41Memory, GoesToRawFilesAndComesBack) {
         {"listing.TXT", "01 LBL \"EF\"\n02 PI\n", "Imported 1 program."},
         {"filled.raw", std::string("@\xC0\0\x0D\x77\0\0\0\0", 9), "Imported 1 program."},
         {"cut.raw", std::string("@\xC0\0\x0D\xC0\0\xF5\0AREA@", 13),
-         "Could not import programs. The last program has no END: the file is not whole."},
+         "Imported 1 program. The last program has no END and was left out: the file is not "
+         "whole."},
         {"none.raw", "@@@", "The file contains no usable HP-41 program."},
         {"long.raw", std::string(2000, '@') + "\xC0\x00\x0D" + std::string(),
          "The file contains no usable HP-41 program."},

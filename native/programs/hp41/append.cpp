@@ -51,12 +51,6 @@ bool link_globals(hp41_bytes& code, size_t from) {
     return true;
 }
 
-// Behind the last END there may be a checksum, and what fills up a block of the file.
-bool is_cut_off(hp41_code rest) {
-    return rest.size() > 1 &&
-           std::ranges::any_of(rest.subspan(1), [&](uint8_t byte) { return byte != rest.back(); });
-}
-
 bool is_name_character(char c) {
     constexpr std::string_view more = " %<>$-+*=?/^~\x0D\x1D";
     return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'e') || is_digit(c) ||
@@ -124,8 +118,6 @@ int hp41_registers_needed(const hp41_ram_image& ram, size_t bytes) {
 bool append_programs(hp41_ram_image& ram, hp41_code code, std::string& message) {
     const size_t usable = classify(code).usable_length;
     if (usable == 0) return refuse(message, "The file contains no usable HP-41 program.");
-    if (is_cut_off(code.subspan(usable)))
-        return refuse(message, "The last program has no END: the file is not whole.");
     if (!valid_layout(ram)) return refuse(message, "Cannot read the HP-41 program memory.");
     const hp41_chain chain(ram);
     if (!chain.sound) return refuse(message, "The HP-41 program memory is damaged.");

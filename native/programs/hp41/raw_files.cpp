@@ -1,8 +1,12 @@
+#include <algorithm>
+
 #include "base/atomic_file.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "listing/hp41_assembler.h"
 #include "listing/text.h"
+#include "programs/hp41/changes.h"
+#include "programs/hp41/code.h"
 #include "programs/hp41/files.h"
 #include "programs/hp41/memory.h"
 
@@ -30,6 +34,12 @@ std::optional<hp41_bytes> assemble(std::string_view text, std::string& message) 
 
 bool write(const std::string& path, const hp41_bytes& code) {
     return !code.empty() && qd_write_file_atomic(path, std::string(code.begin(), code.end()));
+}
+
+// Behind the last END there may be a checksum, and what fills up a block of the file.
+bool is_cut_off(hp41_code rest) {
+    return rest.size() > 1 &&
+           std::ranges::any_of(rest.subspan(1), [&](uint8_t byte) { return byte != rest.back(); });
 }
 
 }  // namespace
@@ -76,6 +86,8 @@ bool qd_hp41_import_raw_report(qdq_app& app, hp41_code code, std::string& messag
         message +=
             " Non-native user code: jump offsets were normalized, and calculator-specific "
             "instructions may differ.";
+    if (is_cut_off(code.subspan(classify(code).usable_length)))
+        message += " The last program has no END and was left out: the file is not whole.";
     return true;
 }
 
