@@ -72,10 +72,3 @@ std::string numbered_name(const std::string& name, int number) {
     const std::string stem = whole.stem();
     return std::string(cut_at_character(stem, longest - std::min(longest, end.size()))) + end;
 }
-
-std::string base_filename_with_suffix(std::string_view path, std::string_view suffix) {
-    std::string name = file_name_of(path);
-    name.resize(std::min(name.size(), name.find('.')));
-    if (!suffix.empty()) name.append(".").append(suffix);
-    return name;
-}

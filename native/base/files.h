@@ -25,5 +25,3 @@ std::string folder_of(std::string_view path);
 std::string file_name_of(std::string_view path);
 // "name-2.mod" for "name.mod", in the length that file names may have.
 std::string numbered_name(const std::string& name, int number);
-// The file name, cut at its first "."; with a suffix, "." and the suffix follow.
-std::string base_filename_with_suffix(std::string_view path, std::string_view suffix);

@@ -20,13 +20,6 @@ void qdq_hp41_set_font(qdq_app* app, int index) { qd_hp41_set_font(app, index); 
 const char* qdq_hp41_font_name(int index) { return qd_hp41_font_name(index); }
 int qdq_hp41_font_find(const std::string& name) { return qd_hp41_font_find(name); }
 
-int qdq_dot_views(const qdq_app* app) {
-    return app && app->dots.display.active() ? qd_dm41_views(app->dots.display) : -1;
-}
-void qdq_set_dot_views(qdq_app* app, int views) {
-    if (app) dots_set_views(*app, views);
-}
-
 namespace {
 std::string back_label(const qdq_app* app, bool portrait) {
     if (!app) return {};

@@ -19,10 +19,6 @@ void qdq_hp41_set_font(qdq_app*, int index);      // the calculator may be none
 const char* qdq_hp41_font_name(int index);        // null past the last one
 int qdq_hp41_font_find(const std::string& name);  // -1: there is none
 
-// What a display of dots shows, for skins that have one: 0 large characters, 1 two lines.
-int qdq_dot_views(const qdq_app*);  // -1 for other skins
-void qdq_set_dot_views(qdq_app*, int views);
-
 bool qdq_back_available(const qdq_app*);
 // The label's own size, of its tall variant if that is asked for and exists.
 std::optional<qdq_size> qdq_back_size(const qdq_app*, bool portrait = false);

@@ -8,7 +8,6 @@ struct qdq_app;
 // One scheme for all calculators: letters press the keys labelled with them, or the functions that
 // they stand for. A calculator that shows the host keys on its own gets them anew.
 void qdq_set_keymap_scheme(qdq_app*, bool alphabetic);
-bool qdq_keymap_alphabetic();
 
 // Keys of the computer that type no character; the others are their characters, letters in lower
 // case.

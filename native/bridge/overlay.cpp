@@ -35,12 +35,6 @@ bool qdq_overlay_available(const qdq_app* app) { return app && qd_overlay_availa
 bool qdq_overlay_fits(const qdq_app* app, int index) {
     return app && index >= 0 && qd_overlay_fits(*app, static_cast<size_t>(index));
 }
-bool qdq_overlay_group_fits(const qdq_app* app, int group) {
-    const std::string name = qdq_overlay_group_name(group);
-    for (int index = 0; !name.empty() && index < qdq_overlay_count(); ++index)
-        if (qdq_overlay_group(index) == name && qdq_overlay_fits(app, index)) return true;
-    return false;
-}
 bool qdq_overlay_grouped(const qdq_app* app) {
     constexpr int most_in_one_menu = 3;
     int fitting = 0;

@@ -16,8 +16,7 @@ std::string qdq_overlay_group_name(int group);
 
 bool qdq_overlay_available(const qdq_app*);  // the calculator belongs to those that have overlays
 bool qdq_overlay_fits(const qdq_app*, int index);
-bool qdq_overlay_group_fits(const qdq_app*, int group);  // one of its overlays does
-bool qdq_overlay_grouped(const qdq_app*);                // too many fit for one menu
+bool qdq_overlay_grouped(const qdq_app*);  // too many fit for one menu
 // Overlays for what is plugged in.
 std::vector<int> qdq_overlay_module_entries(const qdq_app*);
 

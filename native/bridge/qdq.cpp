@@ -36,9 +36,6 @@ const uint32_t* qdq_pixels(const qdq_app* app) {
 }
 int qdq_width(const qdq_app* app) { return app ? app->view.shown.live_pixels.width : 0; }
 int qdq_height(const qdq_app* app) { return app ? app->view.shown.live_pixels.height : 0; }
-unsigned qdq_layout_serial(const qdq_app* app) {
-    return app ? static_cast<unsigned>(app->view.shown.layout_serial) : 0;
-}
 
 std::optional<qdq_size> qdq_shown_design_size(const qdq_app* app) {
     if (!qdq_adaptive(app)) return std::nullopt;

@@ -95,8 +95,6 @@ bool qdq_draw(qdq_app*, qdq_rect* changed = nullptr);
 const uint32_t* qdq_pixels(const qdq_app*);
 int qdq_width(const qdq_app*);
 int qdq_height(const qdq_app*);
-// Changes whenever the layout does; 0 without a calculator.
-unsigned qdq_layout_serial(const qdq_app*);
 // The design size of the face as it is shown; nothing without a face.
 std::optional<qdq_size> qdq_shown_design_size(const qdq_app*);
 // The layout can follow the window's proportions.

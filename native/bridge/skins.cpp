@@ -47,8 +47,6 @@ std::optional<std::string> qdq_paired_orientation(const qdq_app* app, const std:
     return app ? qd_paired_orientation(*app, current) : std::nullopt;
 }
 
-bool qdq_known_model(const std::string& name) { return is_model_name(name); }
-
 std::vector<std::vector<uint32_t>> qdq_model_icons(const std::string& model,
                                                    const std::vector<int>& sizes) {
     std::vector<std::vector<uint32_t>> icons;

@@ -35,8 +35,6 @@ std::optional<std::string> qdq_variant_path(const std::string& model,
 // The skin beside the current one that shows the calculator in the other orientation.
 std::optional<std::string> qdq_paired_orientation(const qdq_app*, const std::string& current);
 
-bool qdq_known_model(const std::string& name);  // it can be the name of a model
-
 // One picture for each size, as many pixels wide and high, in straight colour. Empty for a model
 // that cannot be drawn.
 std::vector<std::vector<uint32_t>> qdq_model_icons(const std::string& model,

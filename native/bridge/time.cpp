@@ -27,4 +27,3 @@ void qdq_set_speed(qdq_app* app, double factor) {
 }
 
 void qdq_set_host_clock(bool follow) { settings().host_clock = follow; }
-bool qdq_host_clock() { return settings().host_clock; }

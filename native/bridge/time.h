@@ -19,4 +19,3 @@ void qdq_set_speed(qdq_app*, double factor);
 
 // The clocks of all calculators follow the computer's, or run as fast as the calculators do.
 void qdq_set_host_clock(bool follow);
-bool qdq_host_clock();

@@ -63,12 +63,6 @@ std::vector<qdq_menu_row> qdq_ux_menu(qdq_menu menu) {
     return menu == qdq_menu::edit ? edit_menu : menu == qdq_menu::view ? view_menu : zoom_menu;
 }
 
-std::string qdq_tool_label(int index) {
-    if (index == 17) return "Program &Memory...";
-    if (index == 18) return "&Stack and Registers...";
-    return {};
-}
-
 std::vector<qdq_doc> qdq_docs(const qdq_app*) { return {}; }
 
 std::string qdq_about_text() {

@@ -54,8 +54,6 @@ struct qdq_menu_row {
 enum class qdq_menu { edit, view, zoom };
 std::vector<qdq_menu_row> qdq_ux_menu(qdq_menu);
 
-std::string qdq_tool_label(int index);  // 17: program memory, 18: stack and registers
-
 // The calculator's documents.
 struct qdq_doc {
     int parent = 0;  // 0: the menu itself; 1 or 2: the submenu of that number

@@ -23,7 +23,6 @@ char qdq_orientation_lock(const qdq_app* app) {
 void qdq_set_orientation_lock(qdq_app* app, char orientation) {
     if (app) qd_set_orientation_lock(*app, orientation);
 }
-bool qdq_show_locked_face(qdq_app* app) { return app && qd_show_locked_face(*app); }
 
 bool qdq_magnify(const qdq_app* app) { return app && qd_magnify(*app); }
 void qdq_set_magnify(qdq_app* app, bool on) {

@@ -17,7 +17,6 @@ bool qdq_show_orientation(qdq_app*, char orientation);
 // A locked face stays, whatever shape the window takes.
 char qdq_orientation_lock(const qdq_app*);
 void qdq_set_orientation_lock(qdq_app*, char orientation);
-bool qdq_show_locked_face(qdq_app*);
 
 bool qdq_magnify(const qdq_app*);  // the display
 void qdq_set_magnify(qdq_app*, bool on);

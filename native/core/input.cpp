@@ -200,12 +200,6 @@ void qd_finish_input(qdq_app& app) {
     while (!app.input.waiting.empty() || since_last() < begins || is_busy()) qd_run(app, look);
 }
 
-bool qd_holds(const qdq_app& app, int identity) {
-    const auto& holders = app.input.holders;
-    return std::any_of(holders.begin(), holders.end(),
-                       [&](const auto& holder) { return holder.identity == identity; });
-}
-
 const kml_button_t* button_at(const kml_t& skin, int x, int y) {
     for (const auto& button : skin.buttons)
         if (contains(button.offset, button.size, x, y)) return &button;

@@ -58,7 +58,6 @@ void qd_key_release(qdq_app& app, int identity);
 
 // Holds keys of the calculator together.
 void qd_hold(qdq_app& app, int identity, const std::vector<int>& keys);
-bool qd_holds(const qdq_app& app, int identity);
 
 // Presses keys together for as long as a person would, but at once.
 void qd_press(qdq_app& app, const std::vector<int>& keys);

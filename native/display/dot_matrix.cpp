@@ -97,4 +97,3 @@ void DmDisplay::paint(const Canvas& picture, const qd_rect& part) const {
 }
 
 int qd_dm41_views(const DmDisplay& display) { return display.views(); }
-void qd_dm41_set_views(DmDisplay& display, int views) { display.set_views(views); }

@@ -41,4 +41,3 @@ private:
 };
 
 int qd_dm41_views(const DmDisplay& display);
-void qd_dm41_set_views(DmDisplay& display, int views);

@@ -6,13 +6,8 @@
 #include "engine/calcdef_record.h"
 
 const std::string& calcdef_get_model_name(const calcdef& def) { return def.model; }
-int calcdef_get_platform(const calcdef& def) { return def.platform; }
-int calcdef_get_arch(const calcdef& def) { return def.arch; }
-int calcdef_get_arch_variant(const calcdef& def) { return def.arch_variant; }
 double calcdef_get_clock_frequency(const calcdef& def) { return def.clock_frequency; }
 bool calcdef_get_key_scanner_as_flags(const calcdef& def) { return def.as_flags; }
-const std::string& calcdef_get_qcf_copyright(const calcdef& def) { return def.copyright; }
-const std::string& calcdef_get_qcf_license(const calcdef& def) { return def.license; }
 
 int calcdef_data_limit(const calcdef& def) {
     int limit = 0;

@@ -17,13 +17,8 @@ bool calcdef_init_chips(calcdef&, std::string& error);
 void calcdef_forget_chip(calcdef&, const chip&);  // before a chip of the definition is released
 
 const std::string& calcdef_get_model_name(const calcdef&);
-int calcdef_get_platform(const calcdef&);
-int calcdef_get_arch(const calcdef&);
-int calcdef_get_arch_variant(const calcdef&);
 double calcdef_get_clock_frequency(const calcdef&);  // Hz
 bool calcdef_get_key_scanner_as_flags(const calcdef&);
-const std::string& calcdef_get_qcf_copyright(const calcdef&);
-const std::string& calcdef_get_qcf_license(const calcdef&);
 int calcdef_data_limit(const calcdef&);
 
 using char_gen = std::array<uint64_t, 256>;  // a pattern for each character code

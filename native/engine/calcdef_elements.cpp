@@ -32,8 +32,6 @@ bool read_calcdef(definition_reader& r, const element& e) {
     if (!def.platform) return r.fail("Unknown platform %s", e.find("platform")->c_str());
     def.model = *e.find("model");
     def.arch_variant = e.number("arch_variant");
-    if (const std::string* text = e.find("copyright")) def.copyright = *text;
-    if (const std::string* text = e.find("license")) def.license = *text;
     return check_machine(r);
 }
 

@@ -72,8 +72,6 @@ struct lcd_map {
 
 struct calcdef {
     sim_handle* sim = nullptr;
-    std::string copyright;
-    std::string license;
     std::string model;
     int platform = 0;
     int arch = 0;

@@ -5,9 +5,6 @@
 int sim_get_max_rom_bank(sim_handle& sim) {
     return sim.ops->get_max_rom_bank ? sim.ops->get_max_rom_bank(sim) : 0;
 }
-int sim_get_rom_page_size(sim_handle& sim) {
-    return sim.ops->get_rom_page_size ? sim.ops->get_rom_page_size(sim) : 0;
-}
 int sim_get_max_rom_addr(sim_handle& sim) {
     return sim.ops->get_max_rom_addr ? sim.ops->get_max_rom_addr(sim) : 0;
 }

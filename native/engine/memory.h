@@ -7,7 +7,6 @@
 #include "engine/sim.h"
 
 int sim_get_max_rom_bank(sim_handle&);
-int sim_get_rom_page_size(sim_handle&);
 int sim_get_max_rom_addr(sim_handle&);
 std::optional<int> sim_read_rom(sim_handle&, int bank, int address);
 bool sim_write_rom(sim_handle&, int bank, int address, int word);

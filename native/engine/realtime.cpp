@@ -53,15 +53,9 @@ realtime_rules realtime_rules_for(std::string_view model) {
     return rules;
 }
 
-bool sim_has_pse(const sim_handle& sim) { return sim.realtime.pse_cycles != 0; }
-
 bool sim_in_pse(const sim_handle& sim) {
     return sim.cycle_count >= sim.realtime.pse_hit_cycle &&
            sim.cycle_count - sim.realtime.pse_hit_cycle <= sim.realtime.pse_cycles;
-}
-
-bool sim_has_realtime(const sim_handle& sim) {
-    return sim_has_pse(sim) || sim.realtime.realtime_address != -1 || sim.realtime.realtime_on_fo;
 }
 
 bool sim_in_realtime(sim_handle& sim) {

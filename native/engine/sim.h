@@ -50,7 +50,6 @@ struct processor_ops {
         nullptr;  // to the next boundary; false when it cannot go on
     bool (*set_bank_group)(sim_handle&, int group, int address) = nullptr;
     int (*get_max_rom_bank)(sim_handle&) = nullptr;
-    int (*get_rom_page_size)(sim_handle&) = nullptr;
     int (*get_max_rom_addr)(sim_handle&) = nullptr;
     bool (*create_page)(sim_handle&, int bank, int page, bool ram, plugin_module*) = nullptr;
     bool (*destroy_page)(sim_handle&, int bank, int page) = nullptr;
@@ -209,9 +208,7 @@ void sim_event(sim_handle&, chip_event_code, uint32_t arg1 = 0, uint32_t arg2 = 
 // Processors and display chips call this whenever display_segments have changed.
 void sim_send_display_update_to_gui(sim_handle&);
 
-bool sim_has_pse(const sim_handle&);
 bool sim_in_pse(const sim_handle&);
-bool sim_has_realtime(const sim_handle&);
 bool sim_in_realtime(sim_handle&);
 
 // Rooms above the engine enter the processors that they build themselves. The table of operations

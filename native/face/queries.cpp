@@ -24,7 +24,6 @@ int qd_face_design_height(const qd_face* face) {
     return rounded(face->compact ? face->crop->h - face->band_y.length : face->height);
 }
 
-int qd_face_whole_width(const qd_face* face) { return face ? rounded(face->width) : 0; }
 int qd_face_whole_height(const qd_face* face) { return face ? rounded(face->height) : 0; }
 
 FontRef qd_face_font_data(const qd_face* face, int weight) {

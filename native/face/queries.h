@@ -11,7 +11,6 @@
 // Size of what is shown, the Compact view or the whole canvas, in whole design units.
 int qd_face_design_width(const qd_face* face);
 int qd_face_design_height(const qd_face* face);
-int qd_face_whole_width(const qd_face* face);
 int qd_face_whole_height(const qd_face* face);
 
 // The font of a weight and its file, or the regular one where the face has none of that weight.

@@ -121,7 +121,6 @@ const processor_ops capricorn_processor{
     .execute_cycle = hp75_execute_cycle,
     .execute_instruction = hp75_execute_instruction,
     .get_max_rom_bank = [](sim_handle&) { return 1; },
-    .get_rom_page_size = [](sim_handle&) { return hp75_bank_size; },
     .get_max_rom_addr = [](sim_handle&) { return 0x10000; },
     .read_rom = [](sim_handle& sim, int, int address) -> std::optional<int> {
         if (!hp75(sim).memory.rom_loaded || address < 0 || address > 0xFFFF) return std::nullopt;

@@ -162,11 +162,6 @@ qd_program_step known_step(std::string_view model, const qd_program_step& step) 
     return known;
 }
 
-std::string qd_hp95c_label(const qd_program_step& step) {
-    const auto place = qd_progmem_mnemonic_catalog_find("95c", step);
-    return place ? qd_progmem_mnemonic_catalog("95c")[*place].text : "";
-}
-
 std::string qd_progmem_hp55_shift_label(std::string_view keycode, std::string_view previous) {
     const bool f = previous == "31", g = previous == "32";
     if (keycode.size() == 3 && keycode.front() == '-' && all_digits(keycode.substr(1)))

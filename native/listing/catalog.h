@@ -28,6 +28,5 @@ std::string step_name(const qd_program&, size_t place);
 qd_program_step known_step(std::string_view model, const qd_program_step& step);
 
 // An HP-95C step; empty when there is none such.
-std::string qd_hp95c_label(const qd_program_step& step);
 // What an HP-55 key does after the step before it, "31" for f or "32" for g. Empty when nothing.
 std::string qd_progmem_hp55_shift_label(std::string_view keycode, std::string_view previous);

@@ -171,8 +171,7 @@ private:
             const part* other = slot_of(operand[0]);
             return other ? label(*other, other->first, operand.substr(1)) : nowhere;
         }
-        const bool from_top = flow.model == "65" && command.kind == command_kind::call;
-        return label(p, from_top ? p.first : index + 1, operand);
+        return label(p, index + 1, operand);
     }
 
     const part* slot_of(char slot) const {

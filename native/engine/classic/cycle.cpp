@@ -174,7 +174,6 @@ const processor_ops classic_processor{
     .execute_cycle = classic_execute_instruction,
     .execute_instruction = classic_execute_instruction,
     .get_max_rom_bank = [](sim_handle&) { return 1; },
-    .get_rom_page_size = [](sim_handle&) { return classic_rom_size; },
     .get_max_rom_addr = [](sim_handle&) { return classic_rom_size; },
     .get_page_info = classic_get_page_info,
     .read_rom = classic_read_rom,

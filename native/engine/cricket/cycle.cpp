@@ -205,7 +205,6 @@ const processor_ops cricket_processor{
     .execute_cycle = cricket_execute_instruction,
     .execute_instruction = cricket_execute_instruction,
     .get_max_rom_bank = [](sim_handle&) { return 1; },
-    .get_rom_page_size = [](sim_handle&) { return cricket_page_size; },
     .get_max_rom_addr = [](sim_handle&) { return cricket_rom_size; },
     .get_page_info = cricket_get_page_info,
     .read_rom = cricket_read_rom,

@@ -15,8 +15,6 @@
 
 #include "engine/sim.h"
 
-struct lp_board;
-
 // Puts the board into a simulator with a Woodstock processor. False with the reason, in words for
 // the user.
 bool qd_lp_install(sim_handle&, std::string& error);
@@ -24,12 +22,8 @@ bool qd_lp_install(sim_handle&, std::string& error);
 bool qd_lp_present(const sim_handle&);
 void qd_lp_publish(sim_handle&);  // this is the calculator that the user has open
 void qd_lp_factory_reset(sim_handle&);
-const lp_board* qd_lp_board(const sim_handle&);
 std::span<const uint8_t> qd_lp_flash(const sim_handle&);
 
-// Saved states.
-uint64_t qd_lp_image_id(const sim_handle&);
-bool qd_lp_type_valid(const sim_handle&, int type);
 // A saved field's element that need not be saved.
 bool qd_lp_factory_value(const sim_handle&, const chip&, int reg, int element, uint64_t value);
 

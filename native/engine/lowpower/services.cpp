@@ -30,24 +30,9 @@ void qd_lp_factory_reset(sim_handle& sim) {
     lp_power_on(*c);
 }
 
-const lp_board* qd_lp_board(const sim_handle& sim) {
-    const lp_calc* c = lp_calc_of(sim);
-    return c ? &c->board : nullptr;
-}
-
 std::span<const uint8_t> qd_lp_flash(const sim_handle& sim) {
     const lp_calc* c = lp_calc_of(sim);
     return c ? std::span<const uint8_t>(c->board.flash) : std::span<const uint8_t>();
-}
-
-uint64_t qd_lp_image_id(const sim_handle& sim) {
-    const lp_calc* c = lp_calc_of(sim);
-    return c ? c->firmware->image : 0;
-}
-
-bool qd_lp_type_valid(const sim_handle& sim, int type) {
-    const lp_calc* c = lp_calc_of(sim);
-    return lp_model_fits(c ? c->board.board_type : lp_woodstock, type);
 }
 
 int qd_lp_own_type(const sim_handle& sim) {

@@ -295,7 +295,6 @@ const processor_ops nut_processor{
     .execute_instruction = nut_execute_instruction,
     .set_bank_group = nut_set_bank_group,
     .get_max_rom_bank = [](sim_handle&) { return nut_bank_slots; },
-    .get_rom_page_size = [](sim_handle&) { return nut_page_size; },
     .get_max_rom_addr = [](sim_handle&) { return nut_page_count * nut_page_size; },
     .create_page = nut_create_page,
     .destroy_page = nut_destroy_page,

@@ -1,6 +1,5 @@
 #include "engine/nut/module_pages.h"
 
-#include <cstdio>
 
 #include "engine/modules.h"
 #include "engine/nut/nut.h"
@@ -107,17 +106,4 @@ void sim_remove_module_pages(sim_handle& sim, const plugin_module& module) {
         if (!r.active_page(page)) nut_select_bank(r, page, 0);
         nut_regroup_page(r, page);
     }
-}
-
-void debug_nut_show_pages(sim_handle& sim) {
-    for (int page = 0; page < nut_page_count; ++page)
-        for (int bank = 0; bank < nut_bank_slots; ++bank) {
-            const nut_page* top = top_page(sim, bank, page);
-            if (!top) continue;
-            std::printf("page %x bank %d:", static_cast<unsigned>(page), bank);
-            if (top->ram) std::printf("  ram");
-            if (top->write_enable) std::printf("  write enable");
-            if (top->module) std::printf("  module %s", top->module->name.c_str());
-            std::printf("\n");
-        }
 }

@@ -25,4 +25,3 @@ bool sim_page_is_rambox(sim_handle&, int bank, int page);
 void sim_rambox_reconfigure(sim_handle&);
 void sim_set_page_bank_group(sim_handle&, int bank, int page, int group);
 void sim_remove_module_pages(sim_handle&, const plugin_module&);
-void debug_nut_show_pages(sim_handle&);

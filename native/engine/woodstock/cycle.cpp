@@ -307,7 +307,6 @@ const processor_ops woodstock_processor{
     .execute_instruction = woodstock_execute_instruction,
     .get_max_rom_bank =
         [](sim_handle& sim) { return sim.arch_variant & variant::four_rom_banks ? 4 : 2; },
-    .get_rom_page_size = [](sim_handle&) { return woodstock_page_size; },
     .get_max_rom_addr = [](sim_handle&) { return woodstock_rom_size; },
     .get_page_info = woodstock_get_page_info,
     .read_rom = woodstock_read_rom,
