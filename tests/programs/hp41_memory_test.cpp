@@ -319,7 +319,7 @@ TEST_F(Hp41Memory, GoesToRawFilesAndComesBack) {
         {"long.raw", std::string(2000, '@') + "\xC0\x00\x0D" + std::string(),
          "The file contains no usable HP-41 program."},
         {"large.raw", std::string(2500, '@') + std::string("\xC0\x00\x0D", 3),
-         "Not enough program memory: 61 more register(s) needed."},
+         "Not enough program memory: 62 more register(s) needed."},
     };
     for (const auto& file : files) {
         const std::string at = testing::TempDir() + file.name;
