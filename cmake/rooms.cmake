@@ -29,6 +29,13 @@ function(qdq_room name)
     add_library(${name} STATIC ${sources})
     target_include_directories(${name} PUBLIC ${door})
     target_link_libraries(${name} PUBLIC ${called} PRIVATE ${hidden} ${ROOM_USES})
+    # Most of the time goes into the library's own headers: the first room compiles them for all.
+    if(name STREQUAL "base")
+      target_precompile_headers(base PRIVATE <algorithm> <array> <functional> <map> <memory>
+                                             <optional> <string> <vector>)
+    else()
+      target_precompile_headers(${name} REUSE_FROM base)
+    endif()
   else()
     add_library(${name} INTERFACE)
     target_include_directories(${name} INTERFACE ${door})

@@ -9,7 +9,7 @@ namespace {
 enum : uint8_t {
     write_status = 0x01,
     page_program = 0x02,
-    read = 0x03,
+    read_data = 0x03,
     write_disable = 0x04,
     read_status = 0x05,
     write_enable = 0x06,
@@ -132,7 +132,7 @@ uint8_t lp_flash_byte(lp_board& b, uint8_t sent) {
             if (pos == 2) b.sst_data[0] = sent;
             return 0;
         case page_program:
-        case read:
+        case read_data:
         case sector_erase:
             break;
         default:
@@ -140,7 +140,7 @@ uint8_t lp_flash_byte(lp_board& b, uint8_t sent) {
     }
     if (pos < first_data) {
         b.sst_address = (b.sst_address << 8 | sent) & 0xFFFFFF;
-    } else if (b.sst_command == read) {
+    } else if (b.sst_command == read_data) {
         const uint32_t address = b.sst_address;
         b.sst_address = (address + 1) & 0xFFFFFF;
         return read_byte(b, address & (lp_flash_size - 1));
