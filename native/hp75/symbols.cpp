@@ -73,7 +73,11 @@ void add_keywords(std::vector<hp75_symbol_entry>& table, const rom_view& rom, ui
         }
         text = trim(text.substr(0, longest_text));
         const auto routine = rom.word(*routines + 2 * token);
-        if (text.empty() || text[0] < 'A' || text[0] > 'Z' || !routine) continue;
+        // Anything else is a ROM without keywords.
+        const auto in_keywords = [](char c) { return c >= ' ' && c <= '_'; };
+        if (text.empty() || text[0] < 'A' || text[0] > 'Z' ||
+            !std::ranges::all_of(text, in_keywords) || !routine)
+            continue;
         add(table, {*routine, in_window(*routine) ? rom.bank : nullptr, text + "."});
     }
 }
