@@ -17,6 +17,7 @@ namespace {
 
 constexpr int connectTime = 500;          // ms
 constexpr int answerTime = 3000;          // ms
+constexpr int startTime = 10000;          // ms; a start that takes longer hangs
 constexpr qint64 longestRequest = 65536;  // bytes
 
 // Chosen by the user, or the system's for the user; else one in a folder that everybody may write.
@@ -38,6 +39,11 @@ bool isPrivateFolder(const QString& path) {
     struct stat info {};
     return lstat(QFile::encodeName(path), &info) == 0 && S_ISDIR(info.st_mode) && isMine(info) &&
            (info.st_mode & 077) == 0;
+}
+
+bool makeFolder(const QString& path) {
+    QDir().mkpath(QFileInfo(path).path());
+    return mkdir(QFile::encodeName(path), 0700) == 0;
 }
 
 bool isOwnSocket(const QString& path) {
@@ -97,10 +103,8 @@ bool canBeSent(const QString& path) {
 
 void InstanceServer::listen() {
     const auto [folder, shared] = instanceFolder();
-    QDir().mkpath(QFileInfo(folder).path());
     // One that somebody else may have made is taken as it is, or not at all.
-    if (mkdir(QFile::encodeName(folder), 0700) != 0 && !shared)
-        chmod(QFile::encodeName(folder), 0700);
+    if (!makeFolder(folder) && !shared) chmod(QFile::encodeName(folder), 0700);
     if (!isPrivateFolder(folder)) return;
 
     const QString name = folder + '/' + QString::number(QCoreApplication::applicationPid());
@@ -152,6 +156,15 @@ void InstanceServer::openWhenFree() {
         QTimer::singleShot(patience, this, &InstanceServer::openWhenFree);
     else if (!wanted.isEmpty())
         served.openDocument(std::exchange(wanted, {}));
+}
+
+std::unique_ptr<QLockFile> waitForOtherStarts() {
+    const QString folder = instanceFolder().path;
+    makeFolder(folder);
+    if (!isPrivateFolder(folder)) return nullptr;
+    auto turn = std::make_unique<QLockFile>(folder + "/start");
+    turn->tryLock(startTime);
+    return turn;
 }
 
 bool otherWindowsAreOpen() {

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <QLocalServer>
+#include <QLockFile>
+#include <memory>
 
 namespace qdq {
 
@@ -26,6 +28,9 @@ private:
     QLocalServer server;
     QString wanted;  // by the last one that asked, while the window is busy
 };
+
+// To be held until this window listens: of several starts at once, the later ones find the first.
+std::unique_ptr<QLockFile> waitForOtherStarts();
 
 bool otherWindowsAreOpen();
 

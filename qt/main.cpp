@@ -31,9 +31,10 @@ void keepMemory() {
     mallopt(M_TRIM_THRESHOLD, 128 << 20);
 }
 
+bool option(qdq_option one) { return qdq::setting::option(one).get(); }
+
 // Another window may have been told to open what people start.
 bool handedOver(const QString& path) {
-    const auto option = [](qdq_option one) { return qdq::setting::option(one).get(); };
     const bool skin = path.endsWith(".kml", Qt::CaseInsensitive);
     const auto model = skin ? qdq_kml_model(path.toStdString()) : std::nullopt;
     return qdq::handOverLaunch(option(qdq_single_instance), option(qdq_window_per_model), path,
@@ -90,6 +91,9 @@ int main(int argc, char** argv) {
         path = *found;
     }
 
+    std::unique_ptr<QLockFile> turn;
+    if (!line.newWindow && (option(qdq_single_instance) || option(qdq_window_per_model)))
+        turn = qdq::waitForOtherStarts();
     if (!line.newWindow && handedOver(path)) return 0;
 
     qdq::MainWindow window(line.faces);
@@ -110,6 +114,7 @@ int main(int argc, char** argv) {
     if (line.debugger) window.startInDebugger();
     qdq::InstanceServer server(window);
     server.listen();
+    turn.reset();
     qdq::endOnSignals();
     application.window = &window;
     // Before the end of a session, which may take the display away first, or be called off.

@@ -109,6 +109,24 @@ TEST_F(Instances, TakeOverWhatTheUserWantsInOneWindow) {
     }
 }
 
+TEST_F(Instances, AreOneAlsoWhenTheyStartTogether) {
+    server.reset();
+    qdq::settings().setValue("options/4", true);
+    qdq::settings().sync();
+    std::array<QProcess, 3> programs;
+    for (QProcess& program : programs)
+        program.start(PROGRAM, {"--faceplates", folder, "--no-sound", "mini"});
+    for (QProcess& program : programs) EXPECT_TRUE(program.waitForStarted());
+    const auto running = [&] {
+        return std::ranges::count(programs, QProcess::Running, &QProcess::state);
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return running() == 1; }, 60000)) << running();
+    for (QProcess& program : programs) {
+        program.terminate();
+        EXPECT_TRUE(program.state() == QProcess::NotRunning || program.waitForFinished());
+    }
+}
+
 TEST_F(Instances, OpenTheLastOfSeveralOnceAQuestionIsAnswered) {
     QDialog question(&*window);
     question.open();
