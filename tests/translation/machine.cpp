@@ -786,7 +786,7 @@ struct step_functions {
         if (what == "int") return m.replace_x(x.whole()), true;
         if (what == "frac") {
             const decimal fraction = x - x.whole();
-            m.lost_digits |= std::fabs(fraction.value()) < 1e-3L * std::fabs(v);
+            m.lost_digits |= std::fabs(fraction.value()) < 1e-2L * std::fabs(v);
             return m.replace_x(fraction), true;
         }
         if (what == "abs") return m.replace_x(x < 0 ? -x : x), true;
@@ -844,9 +844,11 @@ struct step_functions {
         // The HP-65 reads and writes angles in its angle mode.
         else if (what == "->h")
             result = seconds(x) / 3600 * sexagesimal();
-        else if (what == "->hms")
-            return m.replace_x(from_seconds(v / sexagesimal() * 3600)), true;
-        else
+        else if (what == "->hms") {
+            const long double time = v / sexagesimal() * 3600;
+            m.lost_digits |= std::fmod(std::fabs(time), 60) > 59.999L;
+            return m.replace_x(from_seconds(time)), true;
+        } else
             return false;
         if (std::isnan(result)) return m.fail(event_kind::error, what + " of " + x.text()), true;
         return m.replace_x(decimal::of(result)), true;
@@ -880,6 +882,7 @@ void machine::execute(const machine_step& step) {
         }
         return;
     }
+    if (what == "chs" && name == "41cx") end_entry();  // its numbers have signs of their own
     if ((what == "." || what == "eex" || what == "chs") && entry_key(what)) return;
     const bool stops = what == "r/s" && (name == "65" || name == "25" || name == "25c");
     if (!stops) end_entry();

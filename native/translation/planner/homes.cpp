@@ -232,8 +232,8 @@ private:
         for (const int index : to->sums)
             if (index >= 0) target_sums |= bit(index);
         if (!from || from->sums == to->sums) {
-            for (const int index : to->sums)
-                if (index >= 0) settled |= bit(index);
+            settled |= target_sums;
+            homes.housed |= target_sums;
             homes.taken |= target_sums;
             return true;
         }

@@ -78,14 +78,9 @@ bool command_writer::write_selected() {
 
 // X and a zero for each register that the program uses.
 command_sequence command_writer::cleared_registers(const register_usage& usage) {
-    register_set all = usage.used() | homes.housed;
-    const register_layout* sums = statistics_for(program.model);
-    for (int i = 0; sums && !from_topcat && usage.statistics && i < 6; i++)
-        if (sums->sums[i] >= 0) all |= register_set{1} << sums->sums[i];
+    const register_set all = usage.used() | homes.housed;
     // Between two P<>S the HP-67 clears the second bank, with the sums, and the letters.
     const bool second = name == "CLREG:SECOND";
-    for (int i = 0; second && usage.statistics && i < 6; i++)
-        all |= register_set{1} << sums->sums[i];
     const int first = name == "CL.R" ? register_index::dotted
                       : second       ? register_index::letters
                                      : 0;
@@ -97,7 +92,7 @@ command_sequence command_writer::cleared_registers(const register_usage& usage) 
     command_sequence written(catalog);
     written.add("STO", x).add("CLX");
     for (int i = first; i < last; i++)
-        if (all >> i & 1 && homes.taken >> homes.map[i] & 1) written.add("STO", homes.map[i]);
+        if (all >> i & 1) written.add("STO", homes.map[i]);
     return written.add("CLX").add("RCL", x);
 }
 
