@@ -94,9 +94,7 @@ CalculatorRuns::~CalculatorRuns() {
 bool qd_card_mode_is_program(const qdq_app& app) {
     return mode_is(app, &qd_key_profile::prgm_position);
 }
-bool qd_card_mode_is_run(const qdq_app& app) {
-    return mode_is(app, &qd_key_profile::run_position);
-}
+bool qd_card_mode_is_run(const qdq_app& app) { return mode_is(app, &qd_key_profile::run_position); }
 
 bool qd_card_insert(qdq_app& app, const std::string& path, bool write_protect) {
     if (qd_is_hp65(app)) {

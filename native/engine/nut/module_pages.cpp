@@ -1,6 +1,5 @@
 #include "engine/nut/module_pages.h"
 
-
 #include "engine/modules.h"
 #include "engine/nut/nut.h"
 #include "engine/record.h"
