@@ -30,7 +30,7 @@ bool perhaps_sets_lift(std::string_view name) {
 
 // What a user leaves behind who may key a number, ENTER or CLX.
 unsigned from_the_keyboard(const program_flow& flow) {
-    return flow.model.starts_with("25") && flow.joins_keyed_numbers ? any : pushes | replaces;
+    return joins_numbers(flow.model) && flow.joins_keyed_numbers ? any : pushes | replaces;
 }
 
 }  // namespace
@@ -69,7 +69,7 @@ std::vector<unsigned> entry_states(const program_flow& flow, bool lift_on) {
                 for (const int point : returns) add(point, after);
                 add(command.next, keyboard);
             } else if (command.kind == command_kind::stop) {
-                const unsigned own = flow.model.starts_with("25") ? before[i] & goes_on : 0;
+                const unsigned own = joins_numbers(flow.model) ? before[i] & goes_on : 0;
                 add(command.next, keyboard | own);
             } else if (command.kind == command_kind::call && command.destination >= 0) {
                 add(command.destination, after);

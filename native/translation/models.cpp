@@ -1,5 +1,7 @@
 #include "translation/models.h"
 
+#include <algorithm>
+
 #include "base/words.h"
 #include "listing/profiles.h"
 
@@ -9,7 +11,7 @@ using enum after_return;
 using enum past_end;
 
 constexpr model_facts MODELS[] = {
-    {"25 25c", 0, behind, stop_to_top},
+    {"25 25c", 0, behind, stop_to_top, true},
     {"33e 33c", 3, behind, stop_to_top},
     {"38e 38c", 0, behind, stop_to_top},
     {"55", 0, behind, stop_to_top},
@@ -39,6 +41,20 @@ constexpr register_layout REGISTERS[] = {
     {"41cx 41cx-printer", {32, 27, 28, 29, 30, 31}, register_index::count},
 };
 
+// Where programs and registers share the memory: with more steps than these, each seven take one of
+// the registers.
+struct shared_memory {
+    std::string_view models;
+    int registers, steps;
+};
+constexpr shared_memory SHARED[] = {
+    {"10c", 10, 9},
+    {"11c", 20, 63},
+    {"34c", 20, 70},
+    {"12c 12c-improved 38c 38e", 20, 8},
+    {"16c 16c-extended 16c-plus", 29, 0},
+};
+
 template <typename Row, size_t N>
 const Row* row_of(const Row (&rows)[N], std::string_view model) {
     for (const Row& row : rows)
@@ -50,6 +66,11 @@ const Row* row_of(const Row (&rows)[N], std::string_view model) {
 
 const model_facts* facts_of(std::string_view model) { return row_of(MODELS, model); }
 
+bool joins_numbers(std::string_view model) {
+    const model_facts* facts = facts_of(model);
+    return facts && facts->joins_numbers;
+}
+
 int program_capacity(std::string_view model) {
     if (model == "65") return 100;
     if (model.starts_with("15c")) return 322;
@@ -57,6 +78,11 @@ int program_capacity(std::string_view model) {
     if (model.starts_with("41")) return 4 * program_step_limit;  // its bytes are counted later
     const int steps = qd_program_max_steps(model);
     return steps > 0 && steps < program_step_limit ? steps : program_step_limit;
+}
+
+int translated_numbered_registers(std::string_view model, int steps) {
+    const shared_memory* shared = row_of(SHARED, model);
+    return shared ? shared->registers - (std::max(steps - shared->steps, 0) + 6) / 7 : 20;
 }
 
 const register_layout* statistics_for(std::string_view model) { return row_of(REGISTERS, model); }

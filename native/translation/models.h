@@ -20,13 +20,18 @@ struct model_facts {
     int calls;                // subroutine calls that it can nest; 0: none
     after_return returns;
     past_end end;
+    bool joins_numbers = false;  // a number goes on with the one that the user has keyed before it
 };
 
 // The facts of any model that programs are written for; null for others.
 const model_facts* facts_of(std::string_view model);
+bool joins_numbers(std::string_view model);
 
 // Program steps at most; for the HP-15C bytes.
 int program_capacity(std::string_view model);
+
+// The numbered registers that a program of so many steps leaves.
+int translated_numbered_registers(std::string_view model, int steps);
 
 // Registers have the same numbers on every model: R0 to R9, R.0 to R.9, RA to RE, I, S0 to S9, the
 // ten that the HP-67 and HP-97 reach through P<>S, and ten more that only the HP-41 has.

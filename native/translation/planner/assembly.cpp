@@ -78,7 +78,7 @@ private:
         const source_command& command = flow[i];
         if (i == natural_end) return;
         const bool joins = states[i] & entry_state::goes_on && begins_with_number(pieces[i]);
-        if (joins || (begins_number(i) && keyed[i] && model.starts_with("25"))) separate();
+        if (joins || (begins_number(i) && keyed[i] && joins_numbers(model))) separate();
         switch (command.kind) {
             case command_kind::jump:
                 return write_jump(command);

@@ -337,13 +337,3 @@ std::optional<register_homes> find_homes(const qd_program& source, const program
                                          translation_report& report) {
     return housing(source, flow, target_model, limit, low_index).run(report);
 }
-
-int translated_numbered_registers(std::string_view model, int steps) {
-    const int sevens = (steps + 6) / 7;
-    if (model == "11c") return steps <= 63 ? 20 : 29 - sevens;
-    if (model == "34c") return steps <= 70 ? 20 : 30 - sevens;
-    if (model == "10c") return 10 - (steps - 3) / 7;
-    if (model.starts_with("12c") || model.starts_with("38")) return 20 - (steps - 2) / 7;
-    if (model.starts_with("16c")) return 29 - sevens;
-    return 20;
-}

@@ -25,6 +25,3 @@ struct register_homes {
 std::optional<register_homes> find_homes(const qd_program& source, const program_flow& flow,
                                          std::string_view target_model, int limit, bool low_index,
                                          translation_report& report);
-
-// The numbered registers that a program of so many steps leaves.
-int translated_numbered_registers(std::string_view model, int steps);

@@ -158,7 +158,7 @@ private:
         for (int i = 0; i < flow.size(); i++) {
             if (!plan.written[i] || !number_entry_step(flow[i].name)) continue;
             const int step = step_of(i);
-            const bool joins = source.model.starts_with("25") && !model.starts_with("25");
+            const bool joins = joins_numbers(source.model) && !joins_numbers(model);
             if (joins && whole.keyed[i] && !flow.joins_keyed_numbers &&
                 !(plan.states[i] & entry_state::goes_on)) {
                 notes.push_back(

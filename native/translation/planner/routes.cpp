@@ -102,7 +102,7 @@ public:
     std::optional<written_listing> run(translation_report& report) {
         if (auto made = try_sizes(false)) return finish(std::move(made), report);
         const translation_report first = last;
-        if (last.reason == refusal::number_entry && source.model.starts_with("25")) {
+        if (last.reason == refusal::number_entry && joins_numbers(source.model)) {
             flow.joins_keyed_numbers = false;
             if (auto made = try_sizes(false)) return finish(std::move(made), report);
         }
