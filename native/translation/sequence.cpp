@@ -22,7 +22,12 @@ command_sequence& command_sequence::add(std::string_view operation, int index) {
     const bool second_bank = index >= register_index::secondary && index < register_index::further;
     if (!second_bank || !target->has("P<>S")) return add(direct_command(operation, index));
     index -= register_index::secondary;
-    return add("P<>S").add(direct_command(operation, index)).add("P<>S");
+    // P<>S turns the stack lift on, so what clears X for a recalled number comes behind it.
+    const bool clears = operation == "RCL" && !all.empty() && all.back().command &&
+                        all.back().command->name == "CLX";
+    if (clears) all.pop_back();
+    add(clears ? "P<>S CLX" : "P<>S");
+    return add(direct_command(operation, index)).add("P<>S");
 }
 
 command_sequence& command_sequence::add(const catalog_command& command) {

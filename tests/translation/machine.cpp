@@ -194,6 +194,7 @@ int machine::find_label(int label, int from) const {
 void machine::jump(int step) {
     if (step < 0) return fail(event_kind::error, "no such label");
     pc = step;
+    at_end = false;
 }
 
 void machine::call(int step) {
@@ -206,6 +207,7 @@ void machine::call(int step) {
         return fail(event_kind::unsupported, "calls too deep");
     returns.push_back(pc);
     pc = step;
+    at_end = false;
 }
 
 void machine::return_from_call() {

@@ -148,6 +148,7 @@ const std::vector<sample> SAMPLES = {
      "67 97 19c 34c 11c 15c"},
     {"Digits apart", "67", "LBLA INT STO1 RTN LBLB FRAC RCL1 + RTN", "16c 65 25 34c"},
     {"Cleared beside sums that nobody reaches", "15c", "CLREG GTOB MEAN SF0 LBLB", "65 25 67"},
+    {"Counter among the sums", "15c", "CLREG DSE2 SIGMA+", "67 97 34c"},
     {"Flags", "67", "LBLA F1? SIN SF1 1 + RTN LBLB CF1 F1? GTO1 2 * LBL1 RTN", "65 34c"},
     {"Call behind a test", "67", "LBLA STO9 2 X>Y? GSBC RCL9 SIN + RTN LBLC 5 RTN", "65 34c"},
     {"More flags", "15c", "LBLA F4? GTO1 SF4 CF7 STO1 RTN LBL1 CF4 SF7 RCL1 F7? CHS RTN",
