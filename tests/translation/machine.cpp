@@ -768,6 +768,7 @@ struct step_functions {
         }
         if (what != "->p" && what != "->r") return false;
         const long double circle = full_circle(m.angle) / (2 * pi), a = x.value(), b = y.value();
+        m.lost_digits |= what == "->r" && std::fabs(b) > 1e3L;
         if (what == "->r" && std::fabs(b) > 1e6L)
             return m.fail(event_kind::unsupported, "an angle without precise digits"), true;
         if (what == "->p") {
@@ -808,6 +809,7 @@ struct step_functions {
         if (what == "->oct" || what == "oct->") return octal(), true;
         const bool trig = what.ends_with("sin") || what.ends_with("cos") || what.ends_with("tan");
         if (trig && m.name == "65") m.registers[9] = {};
+        m.lost_digits |= trig && std::fabs(v) > 1e3L;
         if (trig && std::fabs(v) > 1e6L)
             return m.fail(event_kind::unsupported, "an angle without precise digits"), true;
         long double result = NAN;

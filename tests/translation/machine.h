@@ -66,7 +66,7 @@ public:
     bool selected_beyond_r9() const;
     bool selected_letter = false;  // as a label
     bool selected_below_zero = false;
-    bool lost_digits = false;         // a fraction has few left, or 59.99 seconds are a minute
+    bool lost_digits = false;         // by a fraction, a large angle, or 59.99 seconds
     bool odd_times = false;           // have been added: too long, or finer than seconds are
     bool counted_fraction = false;    // by ISZ and DSZ
     bool joins_keyed = true;          // an HP-25 goes on with what the user keyed

@@ -219,14 +219,16 @@ public:
             // Near the end of their range calculators overflow in the middle of a function.
             bool huge = false;
             for (const decimal value : {source.x, source.y, source.z, source.t, source.last_x})
-                huge |= std::fabs(value.value()) > 1e80L;
+                huge |= std::fabs(value.value()) > 1e80L ||
+                        (!value.zero() && std::fabs(value.value()) < 1e-80L);
             for (const int index : uses.registers)
                 huge |= std::fabs(source.registers[index].value()) > 1e80L;
             if (huge) break;
             result.stops++;
             result.difference = compare();
             if (rounded) break;  // what is computed from that can be anything
-            if (at.ends_differ && seen.why != "R/S") break;
+            // Behind its end the program is started with other numbers on the stack.
+            if ((at.ends_differ || at.one_more) && seen.why != "R/S") break;
             if (random() % 2) {
                 const char* key =
                     uses.counts || at.whole_counters ? "4" : NUMBERS[random() % std::size(NUMBERS)];
