@@ -30,7 +30,9 @@ void endOnSignals() {
         sigaction(number, nullptr, &now);
         if (now.sa_handler == SIG_IGN) continue;  // started by nohup
         now.sa_handler = tell;
-        now.sa_flags = SA_RESTART | SA_RESETHAND;  // who asks twice does not want to wait
+        now.sa_flags = SA_RESTART;
+        // Who asks twice does not want to wait. The end of a terminal always comes twice or more.
+        if (number != SIGHUP) now.sa_flags |= SA_RESETHAND;
         sigaction(number, &now, nullptr);
     }
 }

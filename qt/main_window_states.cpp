@@ -2,6 +2,7 @@
 #include <QDir>
 #include <QFileDialog>
 #include <QStandardPaths>
+#include <QToolTip>
 
 #include "bridge/qdq.h"
 #include "face_widget.h"
@@ -28,7 +29,14 @@ void MainWindow::startAutosave() {
     autosaveTimer.setTimerType(Qt::PreciseTimer);
     connect(&autosaveTimer, &QTimer::timeout, this, [this] {
         const bool ready = !face->app() || qdq_save_ready(face->app());
-        if (ready && option(qdq_auto_save)) autosaveNow();
+        if (ready && option(qdq_auto_save)) {
+            const bool fails = face->app() && !qdq_unused(face->app()) && !autosaveNow();
+            // Who works on would lose it all when the session or the power ends. A box would take
+            // the keys that are typed just now.
+            if (fails && isActiveWindow())
+                QToolTip::showText(mapToGlobal(rect().bottomLeft()), tr(saveFailed), this, {},
+                                   minute);
+        }
         autosaveDue.setRemainingTime(ready ? minute : soon);
         autosaveTimer.start(ready ? minute : soon);
     });

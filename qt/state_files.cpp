@@ -179,11 +179,11 @@ bool StateFiles::write(Kind kind, const std::function<bool(const QString&)>& sav
     QDir().mkpath(folder(kind));
     if (QFileInfo(file).size() > 0 && stampOf(file) != written[kind] && putAside(file).isEmpty())
         return false;
-    if (!save(file)) return false;
-    makeLatest(file);
-    written[kind] = stampOf(file);
-    forgetOldest();
-    return true;
+    const bool saved = save(file);
+    if (saved) makeLatest(file);
+    written[kind] = stampOf(file);  // its own now, also where only its paper found no room
+    if (saved) forgetOldest();
+    return saved;
 }
 
 // The file keeps its name, too, until the new one replaces it.

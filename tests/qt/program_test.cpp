@@ -1,5 +1,6 @@
 // The finished program, started as people start it.
 #include <gtest/gtest.h>
+#include <signal.h>
 
 #include <QDir>
 #include <QFile>
@@ -153,7 +154,11 @@ Ended toldToEnd(const QStringList& arguments, const QString& data) {
     const auto runs = [&] { return !QDir(sockets.path()).isEmpty(QDir::System | QDir::Files); };
     EXPECT_TRUE(QTest::qWaitFor(runs, 60000));
     QTest::qWait(200);
-    program.terminate();
+    for (int n = 0; n < 2; ++n) {  // so often does the end of a terminal come
+        kill(pid_t(program.processId()), SIGHUP);
+        QTest::qSleep(1);
+    }
+    program.terminate();  // for those who started the tests with nohup
     EXPECT_TRUE(program.waitForFinished(60000));
     return {program.exitStatus() == QProcess::NormalExit ? program.exitCode() : -1,
             program.readAllStandardError()};

@@ -86,6 +86,17 @@ TEST_F(States, OnlyWhatACalculatorWentOnFromIsReplaced) {
     }
 }
 
+TEST_F(States, AStateWhosePaperFoundNoRoomIsNotPutAside) {
+    StateFiles files;
+    files.startAnew("41cx");
+    for (const char* text : {"new", "newer", "newest"})
+        EXPECT_FALSE(files.write(StateFiles::Recovery, [&](const QString& path) {
+            EXPECT_TRUE(save(text)(path));
+            return false;
+        }));
+    EXPECT_EQ(aside(), "");
+}
+
 TEST_F(States, TheLatestIsTheNewestThatHoldsSomething) {
     StateFiles files;
     const auto latest = [&] {
