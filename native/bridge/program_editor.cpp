@@ -13,7 +13,7 @@
 
 struct qdq_pm {
     qd_editor editor;
-    unsigned touched = 0;  // how often somebody had used the calculator when it was read
+    unsigned uses = 0;  // of the calculator when it was read
 };
 
 namespace {
@@ -26,6 +26,9 @@ bool marked(qdq_pm& pm, bool done) {
     if (!done) pm.editor.message = "Error: " + pm.editor.message;
     return done;
 }
+
+// Only people change programs, and states that are opened bring others.
+unsigned uses_of(const qdq_app& app) { return app.input.touched + app.machine.restarts; }
 
 std::string text_of(const hp41_bytes& code) { return {code.begin(), code.end()}; }
 
@@ -49,7 +52,7 @@ void qdq_pm_destroy(qdq_pm* editor) { delete editor; }
 qdq_pm_ref qdq_pm_create() { return qdq_pm_ref(new qdq_pm); }
 
 bool qdq_pm_open(qdq_pm& pm, qdq_app* app, int index) {
-    pm.touched = app ? app->input.touched : 0;
+    pm.uses = app ? uses_of(*app) : 0;
     return app && pm.editor.open(*app, index);
 }
 void qdq_pm_close(qdq_pm& pm) { pm.editor.close(); }
@@ -57,9 +60,9 @@ bool qdq_pm_edits(const qdq_pm& pm, const qdq_app* app) { return app && pm.edito
 bool qdq_pm_outdated(qdq_pm& pm, const qdq_app* app) {
     if (!app || !app->machine.sim->running) return false;
     if (!pm.editor.edits(*app)) return true;
-    // Reading it takes its time, and only people change it.
-    return std::exchange(pm.touched, app->input.touched) != app->input.touched &&
-           pm.editor.changed_meanwhile();
+    // Reading it takes its time.
+    const unsigned uses = uses_of(*app);
+    return std::exchange(pm.uses, uses) != uses && pm.editor.changed_meanwhile();
 }
 int qdq_pm_index(const qdq_pm& pm) { return pm.editor.is_open() ? pm.editor.index() : 0; }
 int qdq_pm_origin(const qdq_pm& pm) { return pm.editor.is_open() ? pm.editor.origin() : -1; }

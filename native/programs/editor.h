@@ -36,7 +36,7 @@ public:
     // what was there before Apply.
     std::string action(bool redo) const;
     // Edits that wait for Apply.
-    bool pending() const { return current_ + 1 != kept_ || !left_.empty(); }
+    bool pending() const { return is_open() && (current_ + 1 != kept_ || !left_.empty()); }
 
     const qd_editor_draft& draft() const { return drafts_[current_]; }
     int index() const;   // -1: the calculator has no such program

@@ -17,6 +17,7 @@
 #include <QTimer>
 #include <QTreeWidget>
 
+#include "message.h"
 #include "tools/instruction_dialog.h"
 #include "tools/mono_font.h"
 
@@ -55,7 +56,7 @@ ProgramMemoryWindow::ProgramMemoryWindow(ToolHost& owner)
     column->addWidget(pages, 1);
 
     auto* editing = new QHBoxLayout;
-    addButton(editing, tr("&Reload"), &ProgramMemoryWindow::reload, steady);
+    addButton(editing, tr("&Reload"), &ProgramMemoryWindow::reloadIfWanted, steady);
     instructions = new QComboBox;
     instructions->setMinimumWidth(240);
     instructions->setEditable(true);
@@ -174,6 +175,15 @@ void ProgramMemoryWindow::reload() {
     if (another) programs->clear();
     const int origin = another ? -1 : qdq_pm_origin(*editor);
     origin < 0 ? chooseProgram() : viewProgram(origin);
+}
+
+void ProgramMemoryWindow::reloadIfWanted() {
+    if (!edited()) return reload();
+    host.ask(
+        this, QMessageBox::Question, windowTitle(),
+        tr("Reload gives up the edits that were not applied. Copy keeps them in the clipboard. "
+           "Continue?"),
+        {{QMessageBox::No}, {QMessageBox::Yes, [this] { reload(); }}});
 }
 
 // The list may be older than the programs in the calculator: what counts is the name that was

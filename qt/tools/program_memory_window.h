@@ -41,6 +41,7 @@ private:
     bool edited() const { return qdq_pm_pending(*editor); }
     bool hp41() const { return qdq_pm_kind(app()) == qdq_program_kind::hp41; }
     void reload();
+    void reloadIfWanted();  // edits that were not applied go
     void chooseProgram();
     void viewProgram(int program);
     void fillChoices();

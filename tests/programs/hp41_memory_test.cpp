@@ -206,6 +206,26 @@ TEST_F(Hp41Memory, LeavesLabelsOnTheirKeys) {
     ASSERT_TRUE(editor.apply()) << editor.message;
     EXPECT_EQ(names(), "KEY 11; ");
     EXPECT_EQ(hp41_labels(qd_hp41_program_bytes(app, 0)).at(0).key, 0x0C);
+
+    // Undo writes a program anew, and knows nothing of the key that it was given since.
+    ASSERT_TRUE(editor.new_program("ABC") && editor.edit("insert", 1, "51") && editor.apply());
+    const auto assign = [&](size_t index, uint8_t key) {
+        const auto change = [=](hp41_ram_image& memory, std::string& reason) {
+            hp41_bytes program = hp41_chain(memory).program(index);
+            program[3] = key;
+            return edit_program(memory, index, program, reason);
+        };
+        return change_hp41_memory(app, change, message);
+    };
+    ASSERT_TRUE(assign(1, 0x0D)) << message;
+    ASSERT_TRUE(editor.history(false) && editor.edit("insert", 1, "52") && editor.apply());
+    EXPECT_EQ(keys_of(*hp41_memory(app)),
+              (std::map<int, std::string>{{0x0C, "KEY"}, {0x0D, "ABC"}}));
+    ASSERT_TRUE(editor.open(app, 0) && editor.edit("insert", 1, "51") && editor.apply());
+    ASSERT_TRUE(assign(0, 0x0E)) << message;
+    ASSERT_TRUE(editor.history(false) && editor.apply()) << editor.message;
+    EXPECT_EQ(keys_of(*hp41_memory(app)),
+              (std::map<int, std::string>{{0x0D, "ABC"}, {0x0E, "KEY"}}));
 }
 
 TEST_F(Hp41Memory, IsWrittenForTheHP41UCCompiler) {

@@ -20,6 +20,7 @@
 #include <fstream>
 
 #include "bridge/memory.h"
+#include "bridge/states.h"
 #include "face_widget.h"
 #include "inspection/own_hp41.h"
 #include "main_window.h"
@@ -128,12 +129,22 @@ TEST_F(Programs, AreEditedAppliedAndTakenBack) {
     press(memory, "Apply");
     press(memory, "Reload");
     EXPECT_EQ(steps(memory), "g x²; R/S");
+
+    QTemporaryDir folder;
+    const QString state = folder.filePath("state.qsv");
+    ASSERT_TRUE(qdq_state_save(face->app(), state.toStdString()));
+    insert(memory, "15 02: g x²");
+    press(memory, "Apply");
+    EXPECT_EQ(steps(memory), "g x²; R/S; g x²");
+    ASSERT_TRUE(window->openDocument(state));
+    EXPECT_EQ(steps(memory), "g x²; R/S") << "the window shows what the calculator has now";
 }
 
 TEST_F(Programs, FollowTheCalculator) {
     window->action("Pause")->trigger();
     auto& memory = open<qdq::ProgramMemoryWindow>("Program Memory...");
     EXPECT_EQ(status(memory), "Resume the calculator before reading program memory.");
+    EXPECT_FALSE(memory.losesEdits(false)) << "there are none";
     QGuiApplication::clipboard()->setText("SQRT");
     press(memory, "Paste");
     EXPECT_EQ(status(memory), "Error: Resume the calculator before reading program memory.");

@@ -34,19 +34,6 @@ bool check_code(hp41_code code, std::string& message) {
     return is_hp41_end(code, last) || refuse(message, "The listing must finish with END.");
 }
 
-// Listings do not tell which key a label is assigned to: it stays with the label of that name.
-hp41_bytes keeping_keys(hp41_code code, hp41_code before) {
-    hp41_bytes now(code.begin(), code.end());
-    for (const auto& old : hp41_labels(before)) {
-        const auto labels = hp41_labels(now);
-        const auto same_name = std::ranges::find(labels, old.name, &hp41_label::name);
-        const bool taken = std::ranges::find(labels, old.key, &hp41_label::key) != labels.end();
-        if (same_name != labels.end() && same_name->key == 0 && !taken)
-            now[same_name->at + 3] = static_cast<uint8_t>(old.key);
-    }
-    return now;
-}
-
 // Instructions, a number being one.
 struct Step {
     size_t at = 0, size = 0;
@@ -223,7 +210,7 @@ bool edit_program(hp41_ram_image& ram, size_t index, hp41_code code, std::string
         return refuse(message, "No HP-41 program selected.");
     const hp41_bytes before(chain.code.begin() + static_cast<long>(place->start),
                             chain.code.begin() + static_cast<long>(place->end));
-    const hp41_bytes with_keys = keeping_keys(code, before);
+    const hp41_bytes with_keys = keeping_keys(code, hp41_labels(before));
     code = with_keys;
     if (with_keys == before) return true;
     if (!code.empty() && !check_code(code, message)) return false;

@@ -73,6 +73,37 @@ void pass_on_keys(const hp41_ram_image& ram, hp41_code before, hp41_code now, hp
 
 }  // namespace
 
+hp41_bytes keeping_keys(hp41_code code, const std::vector<hp41_label>& there) {
+    hp41_bytes now(code.begin(), code.end());
+    for (const auto& old : there) {
+        const auto labels = hp41_labels(now);
+        const auto same_name = std::ranges::find(labels, old.name, &hp41_label::name);
+        const bool taken = std::ranges::find(labels, old.key, &hp41_label::key) != labels.end();
+        if (same_name != labels.end() && same_name->key == 0 && !taken)
+            now[same_name->at + 3] = static_cast<uint8_t>(old.key);
+    }
+    return now;
+}
+
+hp41_bytes with_todays_keys(const hp41_ram_image& ram, const std::vector<hp41_label>& today,
+                            hp41_code before, hp41_code after) {
+    const auto then = hp41_labels(after);
+    hp41_bytes code(before.begin(), before.end());
+    for (const auto& label : hp41_labels(before)) {
+        const auto was = std::ranges::find(then, label.name, &hp41_label::name);
+        const auto is = std::ranges::find(today, label.name, &hp41_label::name);
+        const auto owner = std::ranges::find(today, label.key, &hp41_label::key);
+        const bool given_away =
+            owner != today.end() && owner->name != label.name &&
+            std::ranges::find(then, owner->name, &hp41_label::name) == then.end();
+        if (was != then.end() && is != today.end() && was->key != is->key)
+            code[label.at + 3] = static_cast<uint8_t>(is->key);
+        else if (was == then.end() && (given_away || has_function(ram, label.key)))
+            code[label.at + 3] = 0;
+    }
+    return code;
+}
+
 void take_over_keys(const std::vector<hp41_label>& there, hp41_bytes& code) {
     for (const auto& old : there) {
         const auto labels = hp41_labels(code);

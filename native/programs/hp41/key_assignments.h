@@ -7,6 +7,11 @@
 #include "programs/hp41/code.h"
 #include "programs/hp41/ram.h"
 
+// Listings do not tell which key a label is assigned to: it stays with the label of that name.
+hp41_bytes keeping_keys(hp41_code, const std::vector<hp41_label>& there);
+// A program as it was before a change, but for keys that somebody has assigned since.
+hp41_bytes with_todays_keys(const hp41_ram_image&, const std::vector<hp41_label>& today,
+                            hp41_code before, hp41_code after);
 // A key is there for a name. Labels of the code get the keys that those of their names have.
 void take_over_keys(const std::vector<hp41_label>& there, hp41_bytes& code);
 // After programs were added to `all`, which is to become the program memory, from `start` on: what

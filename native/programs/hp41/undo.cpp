@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "programs/hp41/changes.h"
+#include "programs/hp41/key_assignments.h"
 
 namespace {
 
@@ -62,9 +63,11 @@ std::vector<changed_program> changes_between(const std::vector<hp41_bytes>& befo
 
 bool take_back(hp41_ram_image& ram, const std::vector<changed_program>& changes,
                std::string& message) {
+    const auto today = hp41_labels(hp41_chain(ram).code);
     for (auto change = changes.rbegin(); change != changes.rend(); ++change) {
+        const hp41_bytes before = with_todays_keys(ram, today, change->before, change->now);
         if (change->now.empty()) {
-            if (!insert_program(ram, change->index, change->before, message)) return false;
+            if (!insert_program(ram, change->index, before, message)) return false;
             continue;
         }
         const auto index = hp41_chain(ram).find(change->now, change->index);
@@ -72,7 +75,7 @@ bool take_back(hp41_ram_image& ram, const std::vector<changed_program>& changes,
             message = "Program changed on the calculator. Reload before applying.";
             return false;
         }
-        if (!edit_program(ram, *index, change->before, message)) return false;
+        if (!edit_program(ram, *index, before, message)) return false;
     }
     return true;
 }
