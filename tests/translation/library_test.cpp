@@ -97,7 +97,7 @@ TEST(Library, ComputesForTheLargestAndTheSmallestInputsToo) {
         {"15c/Greatest common divisor", "6 9688495576 A", 2},
         {"29c/Greatest common divisor", "9688495576 6 GSB 1", 2},
         {"19c/Greatest common divisor", "9999999999 6 GSB 1", 3},
-        {"15c/Greatest common divisor", "84 CHS 36 A", 12},
+        {"15c/Greatest common divisor", "6903900570 CHS 5631661042 A", 92218},
         {"15c/Greatest common divisor", "84 0 A", 84},
         {"29c/Greatest common divisor", "0 84 GSB 1", 84},
         {"34c/Smallest prime factor", "1 A", 1},
