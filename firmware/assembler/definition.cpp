@@ -143,23 +143,22 @@ void definition::set_arch_variant(int variant) {
         format_text("0x%02x", static_cast<unsigned>(variant)));
 }
 
-void definition::set_switch(int number, int position, const std::string& flag) {
+void definition::set_switch(int number, int position, const std::string& flag, bool value) {
     const xmlNodePtr found =
         find_numbered(xmlDocGetRootElement(doc->xml), "switch", "number", number);
-    for (const int place : {0, 1}) {
-        const xmlNodePtr node =
-            found ? find_numbered(found->children, "switch_pos", "position", place) : nullptr;
-        if (!node) continue;
-        while (node->children) {
-            const xmlNodePtr old = node->children;
-            xmlUnlinkNode(old);
-            xmlFreeNode(old);
-        }
-        const xmlNodePtr sets = xmlNewChild(node, nullptr, xml("flag"), nullptr);
-        if (flag.starts_with("cf")) set(sets, "chip_id", "crc");
-        set(sets, "number", flag);
-        set(sets, "value", place == position ? "1" : "0");
+    const xmlNodePtr node =
+        found ? find_numbered(found->children, "switch_pos", "position", position) : nullptr;
+    if (!node) return;
+    xmlNodePtr sets = nullptr;
+    for (xmlNodePtr one = node->children; one; one = one->next) {
+        if (one->type != XML_ELEMENT_NODE) continue;
+        set(one, "value", "0");
+        if (attribute(one, "number") == flag) sets = one;
     }
+    if (!sets) sets = xmlNewChild(node, nullptr, xml("flag"), nullptr);
+    if (flag.starts_with("cf")) set(sets, "chip_id", "crc");
+    set(sets, "number", flag);
+    set(sets, "value", value ? "1" : "0");
 }
 
 void definition::set_segment(int digit, char segment, int reg, int bit) {

@@ -22,8 +22,8 @@ public:
     void set_key_code(int user_keycode, int code);
     int arch_variant() const;
     void set_arch_variant(int);
-    // A slide switch does nothing but set this flag in one position and clear it in the other.
-    void set_switch(int number, int position, const std::string& flag);
+    // Of its flags a slide switch sets none but this one in that position.
+    void set_switch(int number, int position, const std::string& flag, bool value);
     // The bit of a display register that lights the segment of a digit; -1, -1 for none.
     void set_segment(int digit, char segment, int reg, int bit);
     // Every word goes into each memory that covers it in one of the word's banks.

@@ -46,19 +46,21 @@ struct Slide {
     bool turned = false;  // the first position is on the right
 };
 constexpr Slide slides[] = {
-    {" 35 45 70 80 55 65 67 21 22 25 25c 27 29c 19c 31e 32e 33e 33c 34c 37e 38e 38c 97 95c ", 0,
-     "OFF ON", 1},
+    {" 35 45 70 80 55 65 67 21 22 25 25c 27 29c 19c 31e 32e 33e 33c 34c 37e 38e 38c "
+     "97 95c 10 91 92 ",
+     0, "OFF ON", 1},
     {" 21 ", 1, "DEG RAD", 0},
     {" 22 ", 1, "BEGIN END", 1},
     {" 65 ", 1, "RUN W/PRGM", 0, true},
-    {" 55 ", 1, "RUN PRGM TIMER", 0},
+    {" 55 ", 1, "TIMER PRGM RUN", 2},
     {" 25 25c 29c 19c 33e 33c 34c ", 1, "PRGM RUN", 1},
     {" 67 ", 1, "W/PRGM RUN", 1},
     {" 19c ", 2, "MAN TRACE NORM", 0},
-    {" 97 95c ", 1, "MAN TRACE NORM", 0},
+    {" 97 95c 91 92 ", 1, "MAN TRACE NORM", 0},
+    {" 91 ", 2, "DEG GRD RAD", 0},
     {" 97 95c ", 2, "PRGM RUN", 1},
-    {" 38e 38c ", 1, "BEGIN END", 1},
-    {" 38e 38c ", 2, "D.MY M.DY", 1},
+    {" 38e 38c ", 1, "END BEGIN", 0, true},
+    {" 38e 38c ", 2, "M.DY D.MY", 0, true},
 };
 bool among(const char* words, const std::string& word) {
     return std::string_view(words).find(" " + word + " ") != std::string_view::npos;

@@ -23,15 +23,16 @@ int fail(const std::string& why) {
     return 1;
 }
 
-// The slide switches that make keys write programs, with the position where they calculate.
+// The slide switches that make keys write programs, with their positions.
 struct ProgramSwitch {
     const char* models;  // between blanks
-    int number, run;
+    int number, program, run;
 };
 constexpr ProgramSwitch program_switches[] = {
-    {" 19c 25 25c 29c 33c 33e 34c 67 ", 1, 1},
-    {" 55 65 ", 1, 0},
-    {" 95c 97 ", 2, 1},
+    {" 19c 25 25c 29c 33c 33e 34c 67 ", 1, 0, 1},
+    {" 55 ", 1, 1, 2},
+    {" 65 ", 1, 1, 0},
+    {" 95c 97 ", 2, 0, 1},
 };
 
 void write_display(definition& calculator, const DisplayMap& map) {
@@ -116,7 +117,9 @@ int main(int count, char** arguments) {
     for (const ProgramSwitch& s : program_switches)
         if (std::string_view(s.models).find(" " + calculator.model() + " ") != std::string::npos)
             if (const auto flag = find_program_flag(*bench, found["2"]))
-                calculator.set_switch(s.number, flag->value ? s.run : 1 - s.run, flag->name);
+                for (const int position : {s.program, s.run})
+                    calculator.set_switch(s.number, position, flag->name,
+                                          flag->value == (position == s.run));
     if (!calculator.write(path)) return fail("cannot write " + path);
     dprintf(terminal, "Found %zu of %zu keys.\n", found.size(), after.size());
     if (!missing.empty())

@@ -6,6 +6,8 @@
 #include <map>
 #include <set>
 
+#include "base/files.h"
+#include "base/text.h"
 #include "base/words.h"
 #include "listing/hp65.h"
 #include "listing/names.h"
@@ -21,6 +23,21 @@ qd_program_step step_of(std::string_view codes) {
     step.user = step.codes.back() == "u";
     if (step.user) step.codes.pop_back();
     return step;
+}
+
+// Programs are keyed in where the templates say that the switch is at PRGM and at RUN.
+TEST(Catalog, KnowsTheSwitchesOfTheTemplates) {
+    for (const auto& model : keyed_models) {
+        const qd_key_profile& profile = *profile_for(model);
+        if (profile.mode_switch < 0) continue;
+        const std::string text = read_whole(TEMPLATES "/" + model + ".qcf", 1 << 20).value();
+        const std::string start = format_text("<switch number=\"%d\"> <!-- ", profile.mode_switch);
+        const size_t at = text.find(start) + start.size();
+        const std::string names = text.substr(at, text.find(" -->", at) - at);
+        const auto positions = words(names, ", ");
+        EXPECT_EQ(positions.at(static_cast<size_t>(profile.prgm_position)), "PRGM") << model;
+        EXPECT_EQ(positions.at(static_cast<size_t>(profile.run_position)), "RUN") << model;
+    }
 }
 
 // All that a model can hold has keys that enter it, and no instruction is the beginning of another:
