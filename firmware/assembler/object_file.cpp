@@ -43,11 +43,10 @@ std::vector<rom_line> read_object_file(const std::string& text, int arch, std::s
     for (std::string line; std::getline(lines, line);) {
         ++number;
         const std::string object(trim(line));
-        auto word = ops->parse_object_line(with_colon(object));
-        if (!word && ops->parse_listing_line) {
-            word = ops->parse_listing_line(line);
-            listing |= word.has_value();
-        }
+        // The listing first: a line of it that has but word and address would look like a dump's.
+        auto word = ops->parse_listing_line ? ops->parse_listing_line(line) : std::nullopt;
+        listing |= word.has_value();
+        if (!word) word = ops->parse_object_line(with_colon(object));
         if (word && (word->word < 0 || word->word > 0x3FF)) {
             error = format_text("line %d: the word has more than ten bits", number);
             return {};
