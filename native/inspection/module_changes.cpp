@@ -43,6 +43,13 @@ struct Plan {
     const qd_port_module& was(int port) const { return before[static_cast<size_t>(port - 1)]; }
 };
 
+bool is_in_port(const sim_handle& sim, int port, const std::string& path) {
+    const plugin_module* module = plugin_module_get_by_port(sim, port);
+    std::string ignored;
+    const auto file = module ? read_module_file(path, ignored) : std::nullopt;
+    return file && file->digest == module->digest;
+}
+
 hp41_model model_of(const qdq_app& app) { return qd_hp41_model_of(qd_active_model(app)); }
 
 std::optional<Plan> plan_change(qdq_app& app, qd_module_change kind, int port, int destination,
@@ -61,6 +68,7 @@ std::optional<Plan> plan_change(qdq_app& app, qd_module_change kind, int port, i
             if (!module) return give_up("This file is not an HP-41 module (MOD1 or MOD2).");
             if (!qd_port_accepts(model_of(app), plan.before, port, *module, error)) return {};
             plan.at(port) = *module;
+            if (is_in_port(*app.machine.sim, port, path)) return plan;  // it keeps what it holds
             break;
         }
         case qd_module_change::remove:

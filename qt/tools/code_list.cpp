@@ -45,6 +45,8 @@ void CodeList::show(const QList<Row>& rows, std::optional<Position> current) {
         shown = rows;
         for (const Row& row : rows)
             addTopLevelItem(new QTreeWidgetItem({"", row.place, row.text, row.codes}));
+        // Rows that were laid out while painting would keep their old picture.
+        viewport()->update();
     }
     for (int n = 0; n < shown.size(); ++n) {
         const bool here = current == shown[n].at;
@@ -52,7 +54,6 @@ void CodeList::show(const QList<Row>& rows, std::optional<Position> current) {
         if (here && current != standing) scrollToItem(topLevelItem(n));
     }
     standing = current;
-    viewport()->update();  // rows that were laid out while painting would keep their old picture
 }
 
 void CodeList::select(std::optional<Position> position) {

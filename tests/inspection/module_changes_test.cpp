@@ -66,6 +66,8 @@ TEST_F(ModuleChanges, KeepWhatTheModuleDoesNotTakeAlong) {
     EXPECT_EQ(preview(remove, 3), "Nothing in memory is lost.");
     ASSERT_TRUE(sim_module_page_write(m.sim(), *ram, 0, 7, 0x155));
     EXPECT_EQ(preview(remove, 3), "What was written into the RAM of RAM in port 3 is lost.");
+    EXPECT_EQ(preview(qd_module_change::install, 3, 0, ram->path), "Nothing in memory is lost.")
+        << "the same module again";
     ASSERT_TRUE(sim_module_page_write_enable(m.sim(), *ram, 0, false));
     const auto display = m.app->machine.display;
 
