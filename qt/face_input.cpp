@@ -111,9 +111,9 @@ void FaceWidget::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void FaceWidget::contextMenuEvent(QContextMenuEvent* event) {
-    if (!calculator) return;
     const QPoint at = onFace(event->pos());
-    if (at.x() < 0 || !qdq_skin_control(app(), at.x(), at.y()))
+    // A hidden menu bar's menus are nowhere else, and without a calculator one wants to open one.
+    if (!calculator || at.x() < 0 || !qdq_skin_control(app(), at.x(), at.y()))
         emit contextMenuAt(event->globalPos());
 }
 

@@ -177,7 +177,9 @@ bool otherWindowsAreOpen() {
 }
 
 bool handOverLaunch(bool single, bool perModel, const QString& path, const QString& model) {
-    const QString token = '\t' + qEnvironmentVariable("XDG_ACTIVATION_TOKEN");
+    // Older versions of GNOME give it by this name alone.
+    const QString given = qEnvironmentVariable("DESKTOP_STARTUP_ID");
+    const QString token = '\t' + qEnvironmentVariable("XDG_ACTIVATION_TOKEN", given);
     if (single) {
         if (!canBeSent(path)) return false;
         const QString socket = ask(others(), "PING", "OK");

@@ -13,6 +13,7 @@
 #include <QTimer>
 #include <functional>
 #include <map>
+#include <vector>
 
 #include "bridge/qdq.h"
 #include "card_catalog.h"
@@ -277,6 +278,8 @@ private:
     QSize referenceSize;           // of the window before an edge was dragged; invalid: none
     bool snapping = false;         // the window is resizing itself
     QSize snappedFrom, snappedTo;  // the last time that it did
+    std::vector<QSize> snaps;      // what it was given while an edge is dragged
+    qdq_edge dragged = qdq_edge::right;
     // On Wayland, the window gets the keyboard back when a dialog closes, and some compositors tell
     // it its size with that: the one from before the command.
     struct {

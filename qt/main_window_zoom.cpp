@@ -105,9 +105,10 @@ void MainWindow::buildZoomMenu(QMenu* menu) {
 
 void MainWindow::resizeWindow(QSize size) {
     const QSize frame = frameSize();
-    setWindowAspect(*this, {}, {});  // until the window has its new proportions
+    setWindowAspect(*this, {});  // until the window has its new proportions
     if (isVisible() && !windowManagerKeepsAspect() && size != this->size())
         askedFor = {this->size(), size, QDeadlineTimer(answerTime)};
+    referenceSize = size;
     resize(size);
     if (screen()) keepWithin(screen()->availableGeometry(), size + frame);
 }
@@ -151,7 +152,8 @@ void MainWindow::fitWindowToDesign(QSize design, double scale) {
 void MainWindow::resizeEvent(QResizeEvent* event) {
     QMainWindow::resizeEvent(event);
     const int debug = debugResize();
-    if (event->size() == askedFor.before && !askedFor.until.hasExpired()) {
+    const bool repeated = event->size() == askedFor.before && !askedFor.until.hasExpired();
+    if (repeated) {
         askedFor.before = {};
         QTimer::singleShot(0, this, [this, again = askedFor.size] { resize(again); });
     }
@@ -160,7 +162,7 @@ void MainWindow::resizeEvent(QResizeEvent* event) {
                 event->oldSize().width(), event->oldSize().height(), width(), height(),
                 qPrintable(QGuiApplication::platformName()), snapping ? "(set by the snap) " : "",
                 debug > 1 ? "(snap off)" : "");
-    if (debug > 1 || snapping || !face->app() || fillsScreen()) return;
+    if (debug > 1 || snapping || repeated || !face->app() || fillsScreen()) return;
     if (!referenceSize.isValid())
         referenceSize = event->oldSize().isValid() ? event->oldSize() : event->size();
     if (windowManagerKeepsAspect())
@@ -177,7 +179,9 @@ QSize MainWindow::proportions() const {
     return kept && face->app() && debugResize() < 2 ? face->design() : QSize();
 }
 
-void MainWindow::tellAspect() { setWindowAspect(*this, size() - face->size(), proportions()); }
+void MainWindow::tellAspect() {
+    setWindowAspect(*this, proportions().isEmpty() ? QSize() : referenceSize);
+}
 
 void MainWindow::settleSize() {
     if (mouseButtonHeld(*this)) return settleTimer.start(settleTime);
@@ -187,13 +191,15 @@ void MainWindow::settleSize() {
         updateBoxing();
     }
     snapToProportions();
-    tellAspect();
     const bool resized = size() != std::exchange(referenceSize, size());
+    tellAspect();
     rememberShownOrientation();
     if (!face->app() || fillsScreen()) return;
     // The edge that follows the one that was dragged can end up below the screen.
     if (resized && !proportions().isEmpty() && screen())
         keepWithin(screen()->availableVirtualGeometry(), frameGeometry().size());
+    snaps.clear();
+    dragged = qdq_edge::right;
     // Dragging an edge chooses a zoom, too.
     const QSizeF oneX = face->oneX();
     const double zoom = std::min(face->width() / oneX.width(), face->height() / oneX.height());
@@ -210,20 +216,23 @@ void MainWindow::snapToProportions() {
         referenceSize = size();
         return;
     }
-    // Some compositors go on from the size that the window had when the drag began, others from
-    // the one that it was given since, or nearly so.
-    const auto same = [](int a, int b) { return std::abs(a - b) <= rounding; };
-    const bool tallAsBefore =
-        same(height(), referenceSize.height()) || same(height(), snappedTo.height());
-    const bool wideAsBefore =
-        same(width(), referenceSize.width()) || same(width(), snappedTo.width());
-    const qdq_edge edge = tallAsBefore   ? qdq_edge::right
-                          : wideAsBefore ? qdq_edge::bottom
-                                         : qdq_edge::bottom_right;
+    // What is dragged changes; the rest is as it was at some time since the drag began, or nearly
+    // so: compositors are late.
+    const auto seen = [this](int (QSize::*side)() const) {
+        const auto same = [&](const QSize& one) {
+            return std::abs((one.*side)() - (size().*side)()) <= rounding;
+        };
+        return same(referenceSize) || std::ranges::any_of(snaps, same);
+    };
+    const bool tallAsBefore = seen(&QSize::height), wideAsBefore = seen(&QSize::width);
+    if (!tallAsBefore && !wideAsBefore)
+        dragged = qdq_edge::bottom_right;
+    else if (!tallAsBefore || !wideAsBefore)  // else it is dragged back
+        dragged = tallAsBefore ? qdq_edge::right : qdq_edge::bottom;
     const QSize chrome = (size() - face->size()).expandedTo({0, 0});
     qdq_window_shape fitted{width(),        height(),        chrome.width(), chrome.height(),
                             design.width(), design.height(), smallestSide,   smallestSide};
-    if (!qdq_aspect_fit(fitted, edge)) return;
+    if (!qdq_aspect_fit(fitted, dragged)) return;
     QSize wanted(fitted.width, fitted.height);
     const QSize most = zoomGeometry().available - frameSize();
     const bool tooLarge = wanted.width() > most.width() || wanted.height() > most.height();
@@ -240,10 +249,12 @@ void MainWindow::snapToProportions() {
     if (std::max(std::abs(change.width()), std::abs(change.height())) <= rounding) return;
     if (debugResize())
         fprintf(stderr, "QDQ_DEBUG_RESIZE: snap %dx%d -> %dx%d (edge %d)\n", width(), height(),
-                wanted.width(), wanted.height(), int(edge));
+                wanted.width(), wanted.height(), int(dragged));
     snappedFrom = size();
     snappedTo = wanted;
+    snaps.push_back(wanted);
     snapping = true;
+    setWindowAspect(*this, {});
     tooLarge ? resizeWindow(wanted) : resize(wanted);
     snapping = false;
 }

@@ -7,7 +7,8 @@ namespace qdq {
 
 QWidget* windowInUse(QWidget* parent) {
     QWidget* active = QApplication::activeWindow();
-    if (!active || active->isModal()) return parent;
+    // A notice can go before the question does.
+    if (!active || active->isModal() || qobject_cast<QMessageBox*>(active)) return parent;
     return active->parentWidget() == parent ? active : parent;
 }
 

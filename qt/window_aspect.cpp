@@ -18,8 +18,6 @@ enum Hint {
     MinAspectHeight,
     MaxAspectWidth,
     MaxAspectHeight,
-    BaseWidth,
-    BaseHeight,
     HintCount = 18
 };
 constexpr uint32_t hasAspect = 1 << 7, hasBase = 1 << 8;
@@ -33,7 +31,7 @@ xcb_connection_t* connection() {
 
 bool windowManagerKeepsAspect() { return connection(); }
 
-void setWindowAspect(const QWidget& window, QSize chrome, QSize proportions) {
+void setWindowAspect(const QWidget& window, QSize proportions) {
     xcb_connection_t* x11 = connection();
     if (!x11 || !window.internalWinId()) return;
     const auto id = xcb_window_t(window.internalWinId());
@@ -50,12 +48,9 @@ void setWindowAspect(const QWidget& window, QSize chrome, QSize proportions) {
     hints = before;
     hints[Flags] &= ~(hasAspect | hasBase);
     if (!proportions.isEmpty()) {
-        const double ratio = window.devicePixelRatioF();
-        hints[Flags] |= hasAspect | hasBase;
+        hints[Flags] |= hasAspect;
         hints[MinAspectWidth] = hints[MaxAspectWidth] = uint32_t(proportions.width());
         hints[MinAspectHeight] = hints[MaxAspectHeight] = uint32_t(proportions.height());
-        hints[BaseWidth] = uint32_t(qRound(chrome.width() * ratio));
-        hints[BaseHeight] = uint32_t(qRound(chrome.height() * ratio));
     }
     if (hints == before) return;
     xcb_change_property(x11, XCB_PROP_MODE_REPLACE, id, XCB_ATOM_WM_NORMAL_HINTS,

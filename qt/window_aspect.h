@@ -9,9 +9,9 @@ class QWidget;
 namespace qdq {
 
 bool windowManagerKeepsAspect();  // on this platform
-// The proportions of what the window holds beside `chrome`; none: the window is free. To be called
-// again when the program itself has resized the window.
-void setWindowAspect(const QWidget& window, QSize chrome, QSize proportions);
+// The proportions of the whole window; none: it is free. GNOME's window manager knows no part that
+// would keep its height, like a menu bar.
+void setWindowAspect(const QWidget& window, QSize proportions);
 
 // The user has asked for the window, elsewhere. Window managers that let no program take the
 // keyboard by itself would only say that it is ready.

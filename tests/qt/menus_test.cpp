@@ -66,6 +66,20 @@ TEST_F(Menus, HaveWhatTheCalculatorHas) {
     EXPECT_FALSE(window->action("HP Documentation")->isVisible()) << "it has no documents";
 }
 
+TEST_F(Menus, AreUnderTheRightButtonAlsoWithoutACalculator) {
+    QString first;
+    QTimer::singleShot(50, [&] {
+        if (QWidget* popup = QApplication::activePopupWidget()) {
+            first = popup->actions().first()->text();
+            popup->close();
+        }
+    });
+    QContextMenuEvent click(QContextMenuEvent::Mouse, {9, 9}, face->mapToGlobal(QPoint(9, 9)));
+    QApplication::sendEvent(face, &click);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !first.isEmpty(); }, 500));
+    EXPECT_EQ(first, "&File");
+}
+
 TEST_F(Menus, GiveTheKeyboardBackWhenTheyAreClosed) {
     open();
     window->activateWindow();
