@@ -1,5 +1,5 @@
 # What the program needs on a machine, by the names of Debian's packages, and how it gets there.
-# Sourced by ./run and ./check.
+# Sourced by ./run, ./add-calculator and ./check.
 
 to_build="g++ cmake ninja-build qt6-base-dev qt6-wayland libxml2-dev libpng-dev libpulse-dev
           libstb-dev fonts-dejavu-core fonts-texgyre fonts-inconsolata fonts-jetbrains-mono
@@ -31,4 +31,12 @@ need() {
     $as_root apt-get update -q &&
         $as_root env DEBIAN_FRONTEND=noninteractive \
             apt-get install -q -y --no-install-recommends $missing
+}
+
+# Two builds in one folder spoil each other. The turn lasts to the end of this shell. A disk without
+# locks gives another error than 1.
+take_turn() {
+    mkdir -p build/release && exec 9>build/release/turn || return
+    flock -n 9 || [ $? != 1 ] ||
+        { echo "The program is being built already. Waiting for that." && flock 9; }
 }

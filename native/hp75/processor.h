@@ -19,4 +19,3 @@ bool hp75_execute_cycle(sim_handle&);  // true when an instruction was executed
 void hp75_run_cycles(sim_handle&, uint64_t cycles);
 bool hp75_execute_instruction(sim_handle&);  // with the pointer instructions that belong to it
 std::optional<int> hp75_debug_target(sim_handle&, int word);
-std::optional<disassembly> hp75_disassemble(sim_handle&, unsigned flags, disassembly_state& at);

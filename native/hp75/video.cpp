@@ -9,7 +9,6 @@ namespace {
 // Roles, and what a talker answers in the low bits.
 constexpr uint8_t listener = 0x80, talker = 0x40;
 constexpr uint8_t awaits_listen = 0x20, awaits_talk = 0x10;  // its secondary address
-constexpr uint8_t roles = 0xF0;
 enum answer_kind { no_answer, one_byte, data_answer, text_answer };
 
 constexpr uint8_t assigned = 0x80;

@@ -24,7 +24,7 @@ namespace {
 constexpr int port_count = 4;
 constexpr int pointers_register = 0x00D;
 constexpr int first_module_register = 0x100;
-constexpr unsigned main_blocks = 0x0F, functions_block = 1u << 4;
+constexpr unsigned main_blocks = 0x0F;
 
 bool is_port(int port) { return port >= 1 && port <= port_count; }
 

@@ -99,8 +99,7 @@ struct translation_report {
     refusal reason = refusal::none;
     int step = -1;  // of the source, from 0, that the message is about; -1: none
 
-    bool converted = false;     // restructured on the way: the target's memory must be clear
-    bool through_hp67 = false;  // an HP-65 program that went through its HP-67 form
+    bool converted = false;  // restructured on the way: the target's memory must be clear
 
     // Of a load.
     int entered = 0;            // steps whose keys were pressed

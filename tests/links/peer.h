@@ -8,7 +8,6 @@
 #include <unistd.h>
 
 #include <atomic>
-#include <chrono>
 #include <cstdlib>
 #include <string>
 #include <thread>
@@ -95,9 +94,14 @@ public:
 
 private:
     void run() {
-        while (!over) {
+        for (;;) {
+            const bool last = over;  // what was sent before the end is heard, however late it comes
             uint8_t byte;
-            if (!box.ready(POLLIN, 10) || ::read(box.number(), &byte, 1) != 1) continue;
+            if (!box.ready(POLLIN, 50)) {
+                if (last) return;
+                continue;
+            }
+            if (::read(box.number(), &byte, 1) != 1) continue;
             heard += static_cast<char>(byte);
             if (byte == 0x41) byte = 0x42;
             if (::write(box.number(), &byte, 1) != 1) return;

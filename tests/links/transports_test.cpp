@@ -78,7 +78,6 @@ TEST(Links, CarryFramesToAPilBox) {
     EXPECT_EQ(link->receive(1000), 0x5BF);
     EXPECT_EQ(link->status(), "The PIL-Box is connected.");
     link.reset();
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_EQ(box.end(), "\x32\x56\x36\x41\x7F\x32\x54");
 }
 

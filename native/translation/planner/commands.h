@@ -64,7 +64,6 @@ private:
 
     void house_flags();
     bool keeps_flag(int flag) const;
-    std::string absolute_display();
     command_sequence cleared_registers(const register_usage& usage);
     substitute keeping_last_x(std::string_view command);
     substitute_site site() const;
