@@ -230,6 +230,10 @@ std::string_view without_label_mark(std::string_view text) {
 }
 
 std::optional<hp41_bytes> encode_native(std::string_view written) {
+    // So functions are keyed that have no key; the calculator keeps "BEEP" alone.
+    if (begins(written, "XEQ "))
+        if (const auto* command = command_named(in_ascii(trim(written.substr(4)))))
+            return command->bytes;
     const std::string ascii = in_ascii(written);
     const std::string_view text = without_label_mark(trim(ascii));
     if (text.empty() || text.size() > line_limit) return std::nullopt;
@@ -289,7 +293,11 @@ std::string_view without_comment(std::string_view line) {
         const bool apart = (i == 0 || is_blank(line[i - 1])) &&
                            (i == 0 || i + 1 == line.size() || is_blank(line[i + 1]));
         const bool slashes = line.substr(i).starts_with("//");
-        if (line[i] == ';' || slashes || (line[i] == '#' && apart)) return trim(line.substr(0, i));
+        // "01;RCL 05" is a table.
+        const bool column = i > 0 && i + 1 < line.size() && !is_blank(line[i + 1]) &&
+                            line.find_first_not_of("0123456789.:-) ") == i;
+        if ((line[i] == ';' && !column) || slashes || (line[i] == '#' && apart))
+            return trim(line.substr(0, i));
     }
     return line;
 }
@@ -381,7 +389,7 @@ private:
         const auto behind = line.substr(digits);
         const auto label = without_label_mark(behind);
         const bool marked = label.size() < behind.size();
-        if (!is_blank(mark) && mark != ':' && mark != '-' && !marked) return true;
+        if (!is_blank(mark) && mark != ':' && mark != '-' && mark != ';' && !marked) return true;
         const int number = static_cast<int>(*parse_integer(line.substr(0, digits), 10));
         const auto rest = marked ? label : trim(behind.substr(1));
         const size_t sign = rest.size() > 1 && (rest[1] == '-' || rest[1] == '+') ? 2 : 1;

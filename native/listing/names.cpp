@@ -23,7 +23,7 @@ constexpr Spelling glyphs[] = {
     {"⇆", "↔"}, {"⇋", "↔"}, {"⇌", "↔"}, {"⟷", "↔"}, {"≶", "↔"}, {"⮂", "↔"}, {"⮀", "↔"}, {"⇔", "↔"}, {"<->", "↔"}, {"<=>", "↔"}, {"><", "↔"},
     {"–", "−"}, {"\u2012", "−"}, {"\u2010", "−"}, {"\u2011", "−"}, {"－", "−"},
     {"✕", "×"}, {"✖", "×"}, {"⨯", "×"}, {"∕", "÷"}, {"⁄", "÷"}, {"➗", "÷"},
-    {"\uFE0E", ""}, {"\uFE0F", ""}, {"’", "'"}, {"′", "'"}, {"][", " "},
+    {"\uFE0E", ""}, {"\uFE0F", ""}, {"’", "'"}, {"′", "'"}, {"][", " "}, {"∑", "Σ"},
 };
 
 constexpr Spelling spellings[] = {
@@ -49,7 +49,7 @@ constexpr Spelling aliases[] = {
     {"FRAC", "FRAC FRC"}, {"INT", "INTG INTGR"}, {"GRAD", "GRD"}, {"D->R", "D-R ->RAD"},
     {"R->D", "R-D ->DEG"}, {"->R", "P-R P->R"}, {"->P", "R-P R->P"},
     {"->H.MS", "HMS ->HMS H->H.MS"}, {"->H", "HR HMS-> H.MS->H"}, {"H.MS+", "HMS+"},
-    {"H.MS-", "HMS-"}, {"SIGMA+", "S+"}, {"SIGMA-", "S-"}, {"SIGMAREG", "SREG"},
+    {"H.MS-", "HMS-"}, {"SIGMA+", "S+ SUM+"}, {"SIGMA-", "S- SUM-"}, {"SIGMAREG", "SREG"},
     {"STD DEV", "SDEV STDDEV S"}, {"WEIGHTED MEAN", "MEANW"}, {"DELTADAYS", "DELTADYS"},
     {"DELTA%", "%CH"}, {"PRT X", "PRINTX PRTX"}, {"PRT REG", "PRINTREG PRTREG"},
     {"PRT STK", "PRINTSTACK PRTSTK"}, {"PRT SIGMA", "PRINTSIGMA PRTSIGMA"},
@@ -230,7 +230,8 @@ std::vector<std::string> qd_listing_further_names(std::string_view name) {
     found.push_back(compact);
     for (const auto& alias : further_aliases)
         if (has_word(alias.read, compact)) found.emplace_back(alias.written);
-    if (name.ends_with("(i)")) found.push_back(std::string(name.substr(0, name.size() - 3)) + "i");
+    if (name.ends_with("(i)") || name.ends_with("(I)"))
+        found.push_back(std::string(name.substr(0, name.size() - 3)) + "i");
     if (const size_t times = name.find(" X "); times != name.npos)
         found.push_back(std::string(name).replace(times, 3, " * "));
     if (name.starts_with("XEQ ")) found.push_back("GSB" + std::string(name.substr(3)));

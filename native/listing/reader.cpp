@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 #include "base/files.h"
 #include "base/text.h"
@@ -44,7 +45,7 @@ constexpr struct {
     {"34", "SUM 3", "INTEG 3"},
     {"34", "LBL a", "LBL A"},
 };
-constexpr std::pair<std::string_view, std::string_view> rezirorev_operators[] = {
+constexpr Spelling rezirorev_operators[] = {
     {"STO x ", "STO * "}, {"RCL x ", "RCL * "}, {"STO : ", "STO / "}, {"RCL : ", "RCL / "}};
 
 // "-----", but not the key "-".
@@ -59,10 +60,12 @@ bool is_column_titles(std::string_view line) {
         "key line step steps keys code codes keycode display keycodes keystroke keystrokes "
         "instruction instructions entry comment comments shown remarks function mnemonic number no "
         "no. # program";
+    const auto is_title = [&](auto field) { return has_word(titles, lower_case(field)); };
     const auto fields = words(line, " \t|");
+    // "STO 1 # number" begins with a step, and "# title: Prime number" is a comment.
+    if (fields.empty() || !is_title(fields[0]) || line.starts_with('#')) return false;
     // Beside them stand the registers of the stack, "X Y Z T".
-    const auto known = std::ranges::count_if(
-        fields, [&](auto field) { return has_word(titles, lower_case(field)); });
+    const auto known = std::ranges::count_if(fields, is_title);
     return known >= 2 && static_cast<size_t>(known) * 2 >= fields.size();
 }
 
@@ -84,15 +87,10 @@ bool is_no_step(std::string_view line) {
 // "DEG", "FIX 2" or "F 0 0 1 0" after the steps.
 bool is_mode(std::string_view line) {
     const auto fields = words(line, " \t");
-    const auto one_digit = [](std::string_view field) {
-        return field.size() == 1 && is_digit(field[0]);
-    };
-    if (fields.size() == 1) return fields[0] == "DEG" || fields[0] == "RAD" || fields[0] == "GRD";
-    if (fields.size() == 2)
-        return (fields[0] == "FIX" || fields[0] == "SCI" || fields[0] == "ENG") &&
-               one_digit(fields[1]);
-    return fields.size() == 5 && fields[0] == "F" &&
-           std::all_of(fields.begin() + 1, fields.end(), one_digit);
+    constexpr std::string_view modes[] = {"", "DEG RAD GRD", "FIX SCI ENG", "", "", "F"};
+    return fields.size() < std::size(modes) && has_word(modes[fields.size()], fields[0]) &&
+           std::all_of(fields.begin() + 1, fields.end(),
+                       [](auto field) { return field.size() == 1 && is_digit(field[0]); });
 }
 
 // The model that the emulator's own comment names.
@@ -104,11 +102,9 @@ std::string model_of_producer(std::string_view comment) {
                 rest.empty() && at != comment.npos)
                 rest = comment.substr(at + before.size());
     if (comment.find("HP-15C Simulator program") != comment.npos) rest = "15C";
-    std::string model;
-    for (const char c : rest) {
-        if (!std::isalnum(static_cast<unsigned char>(c)) || model.size() == 7) break;
-        model += static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
-    }
+    const auto end =
+        std::ranges::find_if_not(rest, [](unsigned char c) { return std::isalnum(c); });
+    const std::string model = lower_case(std::string_view(rest.begin(), end).substr(0, 7));
     return !model.empty() && is_digit(model[0]) ? model : "";
 }
 
@@ -139,6 +135,8 @@ public:
     }
     // Every row is a step of the model, as far as anybody can tell.
     bool sure() const { return !matcher_ || matcher_->unrecognized == 0; }
+    // Another model would lose the second step of a row, if it does not have it.
+    bool crowded() const { return matcher_ && matcher_->crowded; }
     qd_program program;
 
 private:
@@ -150,44 +148,34 @@ private:
 
     bool take(std::string_view line) {
         if (is_rule(line) || is_column_titles(line) || is_no_step(line)) return true;
-        if (!first_seen_) {
-            first_seen_ = true;
-            if (take_first(line)) return true;
-        }
+        if (!std::exchange(first_seen_, true) && take_first(line)) return true;
         if (rezirorev_) {
             bool taken = true;
             if (!take_rezirorev(line, taken)) return false;
             if (taken) return true;
         }
         line = unquoted(line);
-        const bool comment = qd_listing_hash_comment(line);
-        if (comment) return take_comment(comment_text(line), true);
+        if (line == ">" && text_.find("\n> ") != text_.npos) return true;  // an empty one
+        if (qd_listing_hash_comment(line)) return take_comment(comment_text(line), true);
         if (!commented_ &&
             (begins(line, "model:") || begins(line, "title:") || begins(line, "source:")))
             return take_comment(line, false);
         if (line.starts_with(';')) return true;
         if (program.steps.empty() && is_step_zero(line)) return true;
-        std::string row(line);
-        if (nutem_) {
-            if (line == "000" || line == "00" || line[0] == '*' || line[0] == '|') return true;
-            const size_t dash = line.find_first_not_of("0123456789");
-            if (dash != line.npos && dash > 0 && row[dash] == '-') row[dash] = '\t';
-        } else {
-            row = row_of(line);
-        }
-        return take_row(std::move(row));
+        if (nutem_ && (line == "000" || line == "00" || line[0] == '*' || line[0] == '|'))
+            return true;
+        return take_row(row_of(line));
     }
 
     // Handbooks begin with the empty step 0: "000-", or "00" before "01 31 ENTER".
     bool is_step_zero(std::string_view line) const {
-        const size_t zeros = std::min(line.find_first_not_of('0'), line.size());
-        const bool marked = line.substr(zeros) == "-";
-        if (zeros < 2 || !(marked || zeros == line.size())) return false;
-        if (marked || zeros > 2) return true;
+        const bool marked = line.ends_with('-');
+        if (marked) line.remove_suffix(1);
+        if (line.size() < 2 || line.find_first_not_of('0') != line.npos) return false;
+        if (marked || line.size() > 2) return true;
         // Alone it is the key 0.
         ListingLines lines(rest_);
-        if (!lines.next()) return false;
-        const auto next = words(lines.line(), " \t");
+        const auto next = words(lines.next() ? lines.line() : "", " \t");
         return next.size() > 1 && next[0] == "01" && next[1] != "1";
     }
 
@@ -279,8 +267,7 @@ private:
 
     void take_remark(std::string_view text) {
         if (program.model.empty() && !matcher_) {
-            std::string named = model_of_producer(text);
-            if (!named.empty()) {
+            if (const std::string named = model_of_producer(text); !named.empty()) {
                 const bool variant =
                     caller_.starts_with(named) &&
                     (caller_.size() == named.size() || caller_[named.size()] == '-');
@@ -320,11 +307,7 @@ private:
                 row.replace(start, rest.size(), alias.read);
                 return;
             }
-        for (const auto& [written, read] : rezirorev_operators)
-            if (rest.starts_with(written)) {
-                row.replace(start, written.size(), read);
-                return;
-            }
+        row = respelled(row, rezirorev_operators);
     }
 
     bool take_row(std::string row) {
@@ -335,13 +318,14 @@ private:
         if (!matcher_) {
             matcher_.emplace(program.model, rezirorev_);
             matcher_->slot = slot_;
-            matcher_->survey(rows_from(row));
-            matcher_->numbers_reliable |= nutem_ || producer_;
+            if (nutem_ || braces_)
+                matcher_->ways = {.codes = ListingWays::everywhere, .numbered = true};
+            else
+                matcher_->survey(rows_from(row));
         }
         if (matcher_->empty())
             return fail_line(
                 ("no keyboard listing catalog for HP-" + upper_case(program.model)).c_str());
-        row.resize(inline_comment(row));
         if (rezirorev_) read_rezirorev_spelling(row);
         return matcher_->step_row(program, trim(row), line_, error_);
     }
@@ -381,7 +365,7 @@ private:
                 program.steps.begin(), program.steps.end(),
                 [&](const auto& other) { return other.bank != step.bank || other.number >= 0; });
             if (numbered || !may_target(step)) continue;
-            if (matcher_->several_line && matcher_->numbers_reliable)
+            if (matcher_->several_line && matcher_->ways.numbered)
                 return fail(format_text(
                     "Line %d holds several steps, so %s on line %d may go to another one than it "
                     "did. Give each step a line and a number of its own.",
@@ -479,6 +463,7 @@ std::optional<qd_program> qd_program_read_listing(std::string_view written, std:
     Reader reader(*text, model, error);
     const bool read = reader.read(draft, errors);
     if (read && reader.sure()) return std::move(reader.program);
+    if (reader.crowded()) return read ? std::optional(std::move(reader.program)) : std::nullopt;
     const std::string model_read = reader.program.model;
     // Most listings of these are for the one, and most of their owners have the other.
     for (const auto& [one, other] : {std::pair{"67", "97"}, {"19c", "29c"}})

@@ -22,6 +22,7 @@ TEST(Assembler41, EncodesInstructions) {
         {"GTO 14", "BF 00"},
         {"GTO 15", "D0 00 0F"},
         {"XEQ 05", "E0 00 05"},
+        {"XEQ BEEP", "86"},
         {"GTO IND X", "AE 73"},
         {"XEQ IND 20", "AE 94"},
         {"RCL 15", "2F"},
@@ -67,6 +68,7 @@ TEST(Assembler41, ReadsListings) {
         bool editor = false;
     } rows[] = {
         {"SIN, COS", "59 5A C0 00 0D", ""},
+        {"01;SIN;sine\n02;COS;", "59 5A C0 00 0D", ""},
         {"12\n34", "11 12 00 13 14 C0 00 0D", ""},
         {"1 LBL 01\n2 5\n3 END", "02 15 C0 00 0D", ""},
         // Names as displays and forums write them, and a number with its keys.

@@ -8,6 +8,7 @@
 #include "listing/hp65.h"
 #include "listing/parser.h"
 #include "listing/profiles.h"
+#include "listing/row_matcher.h"
 #include "listing/text.h"
 #include "listing/writer.h"
 
@@ -114,6 +115,7 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"67", "LBL f a\nRCL (i)\nx\nST I\nDSZ\nSTO x 1",
          "67: [LBL a|32 25 11] [RCL i|34 24] [*|71] [STO I|35 33] [DSZ I|31 33] [STO * 1|33 71 "
          "01]"},
+        {"67", "Sum+\n∑-\nSTO (I)", "67: [SIGMA+|21] [SIGMA-|35 21] [STO i|33 24]"},
         {"15c", "RAN #\nx<0\nŷ,r\n∫ A",
          "15c: [RAN#|42 36] [TEST 2 (X<0?)|43 30 2] [LIN EST, R|42 48] [INTEGRATE A|42 20 11]"},
         {"34c", "ISG I\nDSE", "34c: [ISG|15 24] [DSE|15 23]"},
@@ -152,12 +154,16 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"29c", "31\n02\n12 04\n14 04", "Line 4: no keycode or mnemonic recognized for HP-29C."},
         {"29c", "31\n02\n12 04", "29c: [ENTER|31] [2|02] [GSB 4|12 04]"},
         {"15c", "-\n-----\n+", "15c: [-|30] [+|40]"},
-        {"15c", "001 - 42 21 11 LBL A\n002 - LBL B\n003 - 30\n004 -\n5) SIN",
+        {"15c", "001 - 42 21 11 LBL A\n002 - 42 21 12 LBL B\n003 - 30\n004 -\n5) 23 SIN",
          "15c: 1[LBL A|42 21 11] 2[LBL B|42 21 12] 3[-|30] 4[-|30] 5[SIN|23]"},
+        {"25", "01 f x≥y\n02 GTO 04\n03 -   1/x",
+         "Line 3 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
         {"15c", "002u 44 11  STO A", "Line 1: expected step 1, found 2."},
         {"15c", "g P/R  000-\nf CLEAR PRGM  000-\nf LBL A  001-42,21,11\nSTO A  002u 44 11\ng P/R",
          "15c: 1[LBL A|42 21 11] 2[STO A (USER)|44 11 u]"},
         {"65", "KEY ENTRY | CODE SHOWN | COMMENTS\nLBL | 23 |", "65: [LBL|23]"},
+        {"15c", "LBL A\nSTO 1  # number\n+  # step", "15c: [LBL A|42 21 11] [STO 1|44 1] [+|40]"},
         {"15c", "001 LBL A   Start\n002 SIN (of the angle)", "15c: 1[LBL A|42 21 11] 2[SIN|23]"},
         {"15c", "01 LBL A   03 SIN\n02 COS   04 RTN",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
@@ -167,11 +173,27 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"15c", "A sine for the HP-15C\n001 LBL A\n002 SIN\nRegisters:",
          "15c: 1[LBL A|42 21 11] 2[SIN|23] Line 1 was left out, as it is no step: A sine for the "
          "HP-15C. So were others."},
+        {"67", "001 LBL A\n002 2   payments", "67: 1[LBL A|31 25 11] 2[2|02]"},
+        // A listing has keycodes, or numbers to key in, and its rows one step or several.
+        {"25", "01 24 01 RCL 1\n02 12\n03 51 +",
+         "Line 2: no keycode or mnemonic recognized for HP-25."},
+        {"25", "RCL 1\n31 ENTER\n+",
+         "Line 2: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab."},
+        {"25", "1, RCL 1\n2, 60\n3, ×",
+         "Line 1: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab."},
+        {"25", "01 RCL 1   RCL 2   both\n02 +",
+         "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
         // Rows with several steps. After them the rows may be numbered, or the steps.
         {"15c", "LBL A, 10, ×, 1E-3, RTN",
          "15c: [LBL A|42 21 11] [1|1] [0|0] [*|20] [1|1] [EEX|26] [3|3] [CHS|16] [RTN|43 32]"},
+        {"11c", "LBL A, STO 1, 10\n×\n15\nRTN",
+         "11c: [LBL A|42 21 11] [STO 1|44 1] [1|1] [0|0] [*|20] [1|1] [5|5] [RTN|43 32]"},
         {"12c", "1, ENTER, g x̂, r, +", "12c: [1|1] [ENTER|36] [XHAT, R|43 1] [+|40]"},
         {"15c", "1,\"LBL A\",\"42 21 11\"", "15c: 1[LBL A|42 21 11]"},
+        {"15c", "TEST 3 (x≥0), GSB E", "15c: [TEST 3 (X>=0?)|43 30 3] [GSB E|32 15]"},
         {"15c", "1 LBL A\n2 10\n3 ×\n4 RTN",
          "15c: 1[LBL A|42 21 11] 2[1|1] 3[0|0] [*|20] [RTN|43 32]"},
         {"25", "01 LN\n02 10\n03 ×\n04 GTO 02\n05 SIN",
@@ -182,9 +204,22 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"65", "LBL A  23 11\nf⁻¹ √x\n1/x\nDSP .2\ng x≤y\nRTN",
          "65: [LBL|23] [A|11] [F-1|32] [9|09] [G|35] [4|04] [DSP|21] [.|83] [2|02] [X<=Y?|35 22] "
          "[RTN|24]"},
+        {"65", "1 LBL A\n2 1\n3 2\n4 3\n5 4\n6 5\n7 6\n8 7\n9 8\n10 9\n11 STO + 5\n12 RTN",
+         "65: 1[LBL|23] 2[A|11] [1|01] [2|02] [3|03] [4|04] [5|05] [6|06] [7|07] [8|08] [9|09] "
+         "12[STO|33] 13[+|61] 14[5|05] [RTN|24]"},
         {"65", "LBL A RTN", "Line 1: no keycode or mnemonic recognized for HP-65."},
+        // A table with semicolons.
+        {"67", "01;LBL A;start\n02;RTN;", "67: 1[LBL A|31 25 11] 2[RTN|35 22]"},
+        {"25", "A sum of two\nfor the HP-25:\n\n01 - RCL 1\n02 - +",
+         "25: 1[RCL 1|24 01] 2[+|51] Line 1 was left out, as it is no step: A sum of two. So were "
+         "others."},
+        {"25", "01 -,RCL 1,first\n02 -,+,", "25: 1[RCL 1|24 01] 2[+|51]"},
+        {"25", "01  24 01  RCL 1   B\n02  51     +       A", "25: 1[RCL 1|24 01] 2[+|51]"},
         // A capital tells A from a only where there are others.
+        {"67", "f lbl a\nh rtn", "67: [LBL A|31 25 11] [RTN|35 22]"},
         {"67", "lbl a\ngsb f a\nrtn", "67: [LBL A|31 25 11] [GSB a|32 22 11] [RTN|35 22]"},
+        {"34c", "LBL A\n12   months\n×\nRTN",
+         "34c: [LBL A|25 13 11] [1|1] [2|2] [*|61] [RTN|25 12]"},
         // The shift key tells which function is meant.
         {"12c", "f INT\ng INT\nINT", "12c: [SIMPLE INTEREST|42 12] [INT|43 25] [INT|43 25]"},
         {"38e", "01 24 61 INT", "38e: 1[INT|24 61]"},
@@ -205,6 +240,26 @@ TEST(Reader, TakesListingsOfManyKinds) {
         std::string error;
         const auto program = qd_program_read_listing(row.text, row.model, false, error);
         EXPECT_EQ(summary(program, error), row.read) << row.text;
+    }
+}
+
+TEST(Reader, FindsTheWaysOfAListing) {
+    const struct {
+        std::vector<std::string> rows;
+        ListingWays ways;
+    } listings[] = {
+        {{"RCL 1", "25", "×"}, {.codes = ListingWays::nowhere}},
+        {{"24 01", "25", "61"}, {.codes = ListingWays::everywhere, .capitals = false}},
+        {{"24 01", "25", "×"}, {.codes = ListingWays::somewhere, .capitals = false}},
+        {{"01 - 24 01 RCL 1", "02 - 25"},
+         {.codes = ListingWays::everywhere, .numbered = true, .dashed = true}},
+        {{"1, RCL 1", "2, ×"}, {.codes = ListingWays::nowhere, .listed = true}},
+        {{"rcl 1", "×"}, {.codes = ListingWays::nowhere, .capitals = false}},
+    };
+    for (const auto& listing : listings) {
+        RowMatcher matcher("25", false);
+        matcher.survey(listing.rows);
+        EXPECT_EQ(matcher.ways, listing.ways) << listing.rows[0];
     }
 }
 

@@ -70,7 +70,7 @@ TEST_F(Editor, EditsWithUndoAndAppliesToTheCalculator) {
 }
 
 TEST_F(Editor, KeepsBranchesAtTheirSteps) {
-    start("25", "01 21\n02 GTO 04\n03 22\n04 GTO 01\n");
+    start("25", "01 x⇄y\n02 GTO 04\n03 R↓\n04 GTO 01\n");
     EXPECT_TRUE(editor.edit("insert", 2, "CHS"));
     EXPECT_EQ(rows(), "X⇄Y; GTO 05; CHS; R↓; GTO 01; ");
     EXPECT_FALSE(editor.edit("delete", 4, ""));
