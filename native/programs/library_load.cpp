@@ -65,7 +65,7 @@ int load_listing(qdq_app& app, const std::string& bytes, bool replace_memory,
                 "Translated HP-%s to HP-%s. Verified %zu source steps and %zu exit and padding "
                 "steps%s.",
                 upper_case(source).c_str(), upper_case(target).c_str(), steps, more, keys.c_str());
-        tell_translation(*program, report);
+        tell_translation(*program, source, report);
     }
     warn(report, warning);
     return 0;

@@ -21,7 +21,6 @@
 #include "translation/translate.h"
 
 namespace {
-constexpr size_t message_limit = 255;
 constexpr const char* user_keys = "42 45";
 constexpr uint64_t slot_clearing = 160000;  // cycles that the HP-95C takes for a slot
 
@@ -363,9 +362,7 @@ void qd_program_entry_notice(const qd_program& program, translation_report& repo
                            : entry.source_label.size() == 2 && all_digits(entry.source_label)
                                ? "Step "
                                : "";
-        const std::string notice = before + kind + entry.source_label + ": GTO " + label + ", R/S";
-        if (report.message.size() + notice.size() >= message_limit) break;
-        report.message += notice;
+        report.message += before + kind + entry.source_label + ": GTO " + label + ", R/S";
         before = "; ";
     }
     if (before != " ") report.message += ".";

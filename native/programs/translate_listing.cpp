@@ -6,17 +6,11 @@
 #include "listing/catalog.h"
 #include "listing/profiles.h"
 #include "programs/loader.h"
+#include "translation/names.h"
 #include "translation/translate.h"
 
 namespace {
 constexpr size_t message_limit = 255;
-
-// R0 to R9, R.0 to R.9, RA to RE and I, as a translation counts them.
-std::string register_name(size_t index) {
-    if (index < 10) return std::to_string(index);
-    if (index < 20) return "." + std::to_string(index - 10);
-    return index < 25 ? std::string(1, static_cast<char>('A' + index - 20)) : "I";
-}
 
 // Steps without a place on the target are named once each in the report.
 bool translate_by_keys(qd_program& program, std::string_view target, translation_report& report) {
@@ -61,7 +55,8 @@ bool translate_by_keys(qd_program& program, std::string_view target, translation
 }
 }  // namespace
 
-void tell_translation(const qd_program& program, translation_report& report) {
+void tell_translation(const qd_program& program, std::string_view source,
+                      translation_report& report) {
     const auto& marks = program.translation;
     qd_program_entry_notice(program, report);
     if (marks.index_was_r0)
@@ -69,7 +64,7 @@ void tell_translation(const qd_program& program, translation_report& report) {
     for (size_t i = 0; i < marks.register_redirects.size(); ++i)
         if (const auto& now = marks.register_redirects[i]; !now.empty())
             report.message += format_text(" Use R%s for the original R%s.", now.c_str(),
-                                          register_name(i).c_str());
+                                          register_label(source, static_cast<int>(i)).c_str());
     if (program.title.find("Random Number") != std::string::npos)
         report.message += " The random number sequence can differ for the same seed.";
 }
@@ -81,7 +76,7 @@ bool translate_listing(qd_program& program, std::string_view target, translation
         report = {};
         report.message =
             "Translated HP-" + upper_case(source) + " to HP-" + upper_case(target) + ".";
-        tell_translation(program, report);
+        tell_translation(program, source, report);
         return true;
     };
     // The same calculator with more memory, or less.

@@ -38,11 +38,14 @@ display_state_set after(std::string_view name, display_state_set before) {
 
 }  // namespace
 
-std::vector<display_state_set> display_states(const program_flow& flow) {
+int first_digits(std::string_view model) {
+    return has_word("33e 33c 34c 10c 11c 15c 15c-192 15c-ce 41cx 41cx-printer", model) ? 4 : 2;
+}
+
+std::vector<display_state_set> display_states(const program_flow& flow, int digits_at_first) {
     std::vector<display_state_set> before(flow.size());
     const std::vector<int> starts = entries(flow);
-    const bool four = has_word("33e 33c 34c 10c 11c 15c 15c-192 15c-ce", flow.model);
-    display_state_set at_start = state(0, four ? 4 : 2), at_return = 0;
+    display_state_set at_start = state(0, digits_at_first), at_return = 0;
     for (bool changed = true; changed;) {
         changed = false;
         const auto add = [&](int to, display_state_set states) {

@@ -84,7 +84,7 @@ TEST(Banks, GetRegistersOfTheirOwn) {
 
 TEST(DisplayStates, JoinTheFormatAndTheDigits) {
     const program_flow flow = flow_of("67", "LBLA SCI DSP3 X=0? FIX DSP5 RTN");
-    const auto states = display_states(flow);
+    const auto states = display_states(flow, 2);
     EXPECT_EQ(topcat_display_operand("DSP3", states[2]), "SCI3");
     EXPECT_EQ(topcat_display_operand("DSP5", states[5]), "");  // in either format
 }

@@ -167,6 +167,7 @@ struct places {
     bool clear_first = false;   // as a note asks for
     bool only_touched = false;  // what no path reaches is left out
     bool rounds_times = false;
+    bool sets_display = false;       // before the start, as a note asks for
     bool one_more = false;           // number can be on the stack below the result
     std::vector<std::string> steps;  // by whose numbers the source can be started, too
 };
@@ -177,7 +178,7 @@ public:
         : source(std::move(a)), target(std::move(b)), uses(found), at(where), random(seed) {
         source.joins_keyed = !at.keyed_apart;
         source.neutral_enables_lift = target.neutral_enables_lift = random() % 2;
-        target.display_digits = source.display_digits;
+        if (at.sets_display) target.display_digits = source.display_digits;
         for (decimal machine::*place :
              {&machine::x, &machine::y, &machine::z, &machine::t, &machine::last_x})
             source.*place = target.*place = number();
@@ -404,6 +405,7 @@ proof prove_same(const qd_program& source, const qd_program& translation, unsign
     at.banks_move = translation.model != "67" && translation.model != "97";
     at.clear_first = translation.warning.find("press CLX") != std::string::npos;
     at.rounds_times = translation.warning.find("times are rounded") != std::string::npos;
+    at.sets_display = translation.warning.find("digits shown") != std::string::npos;
     at.one_more = translation.warning.find("one number more") != std::string::npos;
     at.counts_up = translation.warning.find("where it selects") != std::string::npos;
     at.no_sums = translation.warning.find("no sums.") != std::string::npos;
@@ -487,6 +489,7 @@ proof prove_same(const qd_program& source, const hp41_program& translation, unsi
     places at;
     at.only_touched = source.model == "65";
     at.low_index = translation.notes.find("select R") != std::string::npos;
+    at.sets_display = translation.notes.find("digits shown") != std::string::npos;
     at.keyed_apart = translation.notes.find("stays apart") != std::string::npos;
     at.only_digits = translation.notes.find("select labels") != std::string::npos;
     at.no_sums = translation.notes.find("no sums.") != std::string::npos;

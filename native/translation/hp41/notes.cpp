@@ -88,7 +88,8 @@ private:
             if (usage.access[i] && made.places[i] >= 0 && made.places[i] != i)
                 add(format_text("Use R%02d for the original R%d.", made.places[i], i));
         if (moved(register_index::dotted, register_index::letters, 20))
-            add("Dotted registers .0–.9 become R20–R29.");
+            add(program.model.starts_with("16c") ? "Registers A–F and .0–.3 become R20–R29."
+                                                 : "Dotted registers .0–.9 become R20–R29.");
         if (moved(register_index::letters, register_index::i, 30))
             add("HP-67/97 storage registers A–E become R30–R34.");
         if (moved(register_index::i, register_index::secondary, 35))

@@ -23,7 +23,7 @@ command_writer::command_writer(const qd_program& source, const program_flow& des
       live(math_liveness(described)),
       states(entry_states(described)),
       made(catalog) {
-    if (from_topcat) displays = display_states(flow);
+    if (from_topcat) displays = display_states(flow, first_digits(program.model));
     flag_registers.fill(-1);
     house_flags();
 }
@@ -174,6 +174,17 @@ substitute command_writer::keeping_last_x(std::string_view conversion) {
     return finished(written.add("FRAC CLX").add("RCL", result));
 }
 
+// Where the user chooses what RND rounds to, a new calculator can begin with other digits. Two
+// different displays at first give different states here only where they are still in force.
+void command_writer::tell_first_display() {
+    const int before = first_digits(program.model);
+    if (before == first_digits(model) || display_states(flow, 8)[at] == display_states(flow, 9)[at])
+        return;
+    const std::string note =
+        format_text("RND rounds to the digits shown. Set FIX %d first.", before);
+    if (std::find(notes.begin(), notes.end(), note) == notes.end()) notes.push_back(note);
+}
+
 bool command_writer::write_function() {
     if (name == "R->P" && (program.model == "34c") != (model == "34c") &&
         live[at] & stack_mask::last_x)
@@ -183,12 +194,15 @@ bool command_writer::write_function() {
                     [](const source_command& c) { return c.name == "RAD"; }))
         return refuse(format_text(
             "Step %d converts hours, and the HP-65 takes them for angles after RAD.", step()));
-    if (use(name)) return true;
+    if (use(name)) {
+        if (name == "RND") tell_first_display();
+        return true;
+    }
     // Without these a program computes the same on a calculator that has nothing of the kind.
     if (name == "NOP" || name.starts_with("LBL") || printer_spacing(name)) return true;
     if (has_word("DEG RAD GRD", name) && !catalog.has("SIN")) return true;
     if (name == "RND") {
-        if (displays.empty()) displays = display_states(flow);
+        if (displays.empty()) displays = display_states(flow, first_digits(program.model));
         const int digits = fixed_digits(displays[at]);
         if (digits < 0)
             return refuse(format_text(

@@ -55,6 +55,7 @@ private:
     bool write_printing();
     bool write_statistics();
     bool write_function();
+    void tell_first_display();
 
     bool use(std::string_view commands);       // as they are
     bool use_recipe(const substitute& found);  // or nothing

@@ -202,9 +202,12 @@ private:
         marks = {};
         marks.translated = model != source.model;
         marks.index_was_r0 = homes.index_from_r0;
-        for (int i = 0; i < 26; i++)
-            if (homes.map[i] != i && homes.map[i] >= 0)
-                marks.register_redirects[i] = register_label(model, homes.map[i]);
+        for (int i = 0; i < 26; i++) {
+            const std::string now = homes.map[i] < 0 ? "" : register_label(model, homes.map[i]);
+            // The HP-16C's RA is the R.0 of others.
+            const bool renamed = homes.housed >> i & 1 && now != register_label(source.model, i);
+            if (homes.map[i] != i || renamed) marks.register_redirects[i] = now;
+        }
         // Only those that must be set before the program runs; the notes name them all.
         for (size_t i = 0; i < marks.flag_registers.size(); i++)
             if (flag_registers[i] >= 0 && source.initial_flag_mask >> i & 1)

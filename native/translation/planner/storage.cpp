@@ -206,10 +206,10 @@ void command_writer::house_flags() {
         if (home < 0) continue;
         homes.taken |= register_set{1} << home;
         flag_registers[on.flag] = home;
-        if (program.initial_flag_mask >> on.flag & 1)
-            notes.emplace_back("The load sets the starting flags specified by the source.");
-        where += format_text(" Flag %d uses R%s (0 or 1).", on.flag,
-                             register_label(model, home).c_str());
+        const bool loaded = program.initial_flag_mask >> on.flag & 1;
+        if (loaded) notes.emplace_back("The load sets the starting flags specified by the source.");
+        where += format_text(" Flag %d uses R%s (0 or 1%s).", on.flag,
+                             register_label(model, home).c_str(), loaded ? "" : ", at first 0");
     }
     if (!where.empty()) notes.push_back("Keep the flag registers between runs." + where);
 }
