@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "programs/program_store.h"
+#include "programs/draft_history.h"
 
 struct qdq_app;
 
@@ -16,7 +16,7 @@ public:
     // calculator's programs, or its slots. Edits that were not applied are given up.
     bool open(qdq_app&, int index);
     void close() { *this = {}; }
-    bool is_open() const { return !drafts_.empty(); }
+    bool is_open() const { return !history_.empty(); }
     // The program is one of this calculator, which is still the same model.
     bool edits(const qdq_app&) const;
 
@@ -34,11 +34,11 @@ public:
 
     // What undo or redo would do; empty: nothing. But for the HP-95C's slots, undo also brings back
     // what was there before Apply.
-    std::string action(bool redo) const;
+    std::string action(bool redo) const { return history_.action(redo); }
     // Edits that wait for Apply.
-    bool pending() const { return is_open() && (current_ + 1 != kept_ || !left_.empty()); }
+    bool pending() const { return is_open() && history_.pending(); }
 
-    const qd_editor_draft& draft() const { return drafts_[current_]; }
+    const qd_editor_draft& draft() const { return history_.now(); }
     int index() const;   // -1: the calculator has no such program
     int origin() const;  // the index of the program that the draft was made of
     program_kind kind() const { return kind_; }
@@ -59,31 +59,20 @@ public:
 
 private:
     const program_store& store() const { return store_of(kind_); }
-    bool read(qdq_app&, int index, std::vector<qd_editor_draft> history);
+    std::optional<qd_editor_draft> read(qdq_app&, int index);
     bool fail(std::string reason);
-    bool take_listing(std::string_view text, qd_editor_draft&);
-    size_t most_rows() const;
     std::optional<qd_program_step> edited_row(std::string_view text);
     bool record(qd_editor_draft, std::string action, std::string_view what);
     void foresee();
     qd_editor_draft empty_draft() const;
     std::string size_text() const;
     std::string opened_text() const;
-    qd_program program_of(const qd_editor_draft&) const;
-    qd_program used_program() const;
-    void remember_notes();
-    void remember_hp41_notes();
 
     qdq_app* app_ = nullptr;
     std::string model_;
     int index_ = 0;
     program_kind kind_ = program_kind::keyed;
-    std::vector<qd_editor_draft> drafts_;  // the undo chain
-    size_t current_ = 0;
-    // The chain up to what the calculator holds: so many drafts, and those that edits after an Undo
-    // have taken the place of.
-    size_t kept_ = 0;
-    std::vector<qd_editor_draft> left_;
+    draft_history history_;
     std::vector<qd_program_step> choices_;
     std::string contents_;  // of the calculator when it was opened
     std::string costs_;     // what else Apply would replace or delete, as the user was told

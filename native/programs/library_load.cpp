@@ -13,7 +13,7 @@
 #include "programs/hp41/library.h"
 #include "programs/library_hp75.h"
 #include "programs/loader.h"
-#include "programs/program_notes.h"
+#include "programs/stored_notes.h"
 #include "programs/translate_listing.h"
 
 namespace {

@@ -31,7 +31,7 @@ struct qd_editor_draft {
 };
 
 struct program_store {
-    size_t most_rows = program_step_limit;
+    int most_rows = program_step_limit;
     std::vector<program_entry> (*list)(const qdq_app&) = nullptr;
     // All that the model can hold.
     std::vector<qd_program_step> (*choices)(const qdq_app&) = nullptr;
@@ -61,6 +61,12 @@ struct program_store {
 
 // An HP-65 program as files have it, without the empty steps at its end.
 std::string prog_text(const std::vector<qd_program_step>& rows);
+
+// An HP-41 instruction, or its bytes.
+std::optional<qd_program_step> hp41_row(std::string_view text);
+inline bool is_end_row(const qd_program_step& row) {
+    return row.text == "END" || row.text == ".END.";
+}
 
 const program_store& store_of(program_kind);
 extern const program_store keyed_store, hp41_store, hp95c_store, hp65_store;

@@ -5,10 +5,13 @@
 #include "base/sha256.h"
 #include "base/text.h"
 #include "core/app.h"
+#include "core/calculator.h"
+#include "listing/catalog.h"
 #include "listing/text.h"
 
 namespace {
 constexpr int most_steps = 8192;
+using Steps = std::vector<qd_program_step>;
 
 struct StoredNotes {
     std::vector<xml_element> listings;
@@ -28,9 +31,67 @@ bool is_comment(std::string_view text) {
     return true;
 }
 
+// The same before and after the program was keyed in.
+std::string digest_of(const std::string& model, const Steps& steps) {
+    qd_program program;
+    program.model = model;
+    program.steps = steps;
+    return sha_256_text(calc_sha_256(qd_progmem_used_listing(std::move(program))));
+}
+
 bool belongs_to(const xml_element& listing, std::string_view model, int program) {
     return attribute(listing, "model") == model &&
            attribute(listing, "program") == std::to_string(program);
+}
+
+// In place of those that the program of this number had. Its first step is `first` in the notes.
+void remember(qdq_app& app, int program, const Steps& steps, const qd_listing_notes& notes,
+              char bank, int first, bool header, bool tail) {
+    const std::string model = qd_active_model(app);
+    const int end = first + static_cast<int>(steps.size());
+    auto& kept = app.attached.get<StoredNotes>().listings;
+    std::erase_if(kept, [&](const auto& listing) { return belongs_to(listing, model, program); });
+    ++app.input.touched;
+    xml_element listing{"listing", {}, "", {}};
+    if (header && !notes.header.empty()) listing.attributes.emplace_back("header", notes.header);
+    if (tail && !notes.tail.empty()) listing.attributes.emplace_back("tail", notes.tail);
+    for (const auto& note : notes.steps) {
+        if (note.bank != bank || note.index < first || note.index >= end) continue;
+        xml_element step{"step", {{"number", std::to_string(note.index - first + 1)}}, "", {}};
+        if (!note.before.empty()) step.attributes.emplace_back("before", note.before);
+        if (!note.beside.empty()) step.attributes.emplace_back("inline", note.beside);
+        listing.children.push_back(std::move(step));
+    }
+    if (listing.attributes.empty() && listing.children.empty()) return;
+    listing.attributes.emplace_back("model", model);
+    listing.attributes.emplace_back("program", std::to_string(program));
+    listing.attributes.emplace_back("sha256", digest_of(model, steps));
+    kept.push_back(std::move(listing));
+}
+
+std::optional<int> find_hp41_program(const qdq_app& app, const Steps& steps) {
+    for (int index = static_cast<int>(hp41_store.list(app).size()); index-- > 0;) {
+        qd_editor_draft there;
+        std::string ignored;
+        if (hp41_store.read(app, index, there, ignored) &&
+            qd_progmem_rows(there.rows) == qd_progmem_rows(steps))
+            return index;
+    }
+    return std::nullopt;
+}
+
+// Each of several programs gets its own comments.
+void remember_hp41_notes(qdq_app& app, int program, const qd_editor_draft& draft) {
+    const auto begin = draft.rows.begin(), end = draft.rows.end();
+    for (auto first = begin, last = begin; first != end; first = last) {
+        last = std::find_if(first, end, is_end_row);
+        if (last != end) ++last;
+        const Steps steps(first, last);
+        const bool alone = steps.size() == draft.rows.size();
+        const int index = alone ? program : find_hp41_program(app, steps).value_or(program);
+        remember(app, index, steps, draft.notes, 0, static_cast<int>(first - begin) + 1,
+                 first == begin, last == end);
+    }
 }
 
 std::vector<xml_element> save(const qdq_app& app, const sim_handle&) {
@@ -50,35 +111,44 @@ std::function<void(qdq_app&)> read(std::span<const xml_element> saved, std::stri
 
 const StateSection listing_notes_section{"listing-notes", save, read};
 
-void qd_listing_notes_save(qdq_app& app, std::string_view model, int program, std::string_view text,
-                           const qd_listing_notes& notes, char bank, int first, int count,
-                           bool header, bool tail) {
-    auto& kept = app.attached.get<StoredNotes>().listings;
-    std::erase_if(kept, [&](const auto& listing) { return belongs_to(listing, model, program); });
-    ++app.input.touched;
-    if (text.empty()) return;
-    xml_element listing{"listing", {}, "", {}};
-    if (header && !notes.header.empty()) listing.attributes.emplace_back("header", notes.header);
-    if (tail && !notes.tail.empty()) listing.attributes.emplace_back("tail", notes.tail);
-    for (const auto& note : notes.steps) {
-        if (note.bank != bank || note.index < first || note.index >= first + count) continue;
-        xml_element step{"step", {{"number", std::to_string(note.index - first + 1)}}, "", {}};
-        if (!note.before.empty()) step.attributes.emplace_back("before", note.before);
-        if (!note.beside.empty()) step.attributes.emplace_back("inline", note.beside);
-        listing.children.push_back(std::move(step));
+void remember_listing_notes(qdq_app& app, std::string_view text, const qd_program& loaded) {
+    std::string error;
+    auto read = qd_listing_notes_read(text, error);
+    if (!read) return;
+    qd_listing_notes notes;
+    std::vector<Steps> programs;  // one a slot of the HP-95C, else one
+    for (const auto& loaded_step : loaded.steps) {
+        qd_program_step step = known_step(qd_active_model(app), loaded_step);
+        if (loaded.model == "95c" && !step.bank) step.bank = 'A';
+        if (programs.empty() || programs.back().back().bank != step.bank) programs.emplace_back();
+        programs.back().push_back(step);
+        qd_listing_notes_map(notes, *read, step.line, step.bank,
+                             static_cast<int>(programs.back().size()));
     }
-    if (listing.attributes.empty() && listing.children.empty()) return;
-    listing.attributes.emplace_back("model", model);
-    listing.attributes.emplace_back("program", std::to_string(program));
-    listing.attributes.emplace_back("sha256", sha_256_text(calc_sha_256(text)));
-    kept.push_back(std::move(listing));
+    qd_listing_notes_finish(notes, *read);
+    for (const auto& program : programs) {
+        const char slot = program.front().bank;
+        remember(app, slot ? slot - 'A' : 0, program, notes, slot, 1, &program == &programs.front(),
+                 &program == &programs.back());
+    }
 }
 
-qd_listing_notes qd_listing_notes_open(const qdq_app& app, std::string_view model, int program,
-                                       std::string_view text, char bank) {
+void remember_draft_notes(qdq_app& app, int program, const qd_editor_draft& draft) {
+    if (qd_progmem_catalog_for(app) == program_kind::hp41)
+        return remember_hp41_notes(app, program, draft);
+    remember(app, program, draft.rows, draft.notes, draft.slot, 1, true, true);
+    for (char slot = 'A'; slot <= 'D'; ++slot) {
+        Steps steps;
+        std::ranges::copy_if(draft.other_slots, std::back_inserter(steps),
+                             [&](const auto& step) { return step.bank == slot; });
+        if (!steps.empty()) remember(app, slot - 'A', steps, draft.notes, slot, 1, false, false);
+    }
+}
+
+qd_listing_notes remembered_notes(const qdq_app& app, int program, const qd_editor_draft& draft) {
     qd_listing_notes notes;
     const auto& kept = app.attached.get<StoredNotes>().listings;
-    const std::string digest = sha_256_text(calc_sha_256(text));
+    const std::string model = qd_active_model(app), digest = digest_of(model, draft.rows);
     const auto same_text = [&](const auto& listing) {
         return attribute(listing, "model") == model && attribute(listing, "sha256") == digest;
     };
@@ -94,7 +164,7 @@ qd_listing_notes qd_listing_notes_open(const qdq_app& app, std::string_view mode
     for (const auto& step : found->children) {
         const auto number = parse_integer(attribute(step, "number"), 10);
         if (!number || *number < 1 || *number > most_steps) continue;
-        qd_listing_note note{static_cast<int>(*number), bank, "", ""};
+        qd_listing_note note{static_cast<int>(*number), draft.slot, "", ""};
         if (is_comment(attribute(step, "before"))) note.before = attribute(step, "before");
         if (attribute(step, "inline").find_first_of("\r\n") == std::string::npos)
             note.beside = attribute(step, "inline");

@@ -1,21 +1,15 @@
 // The comments of programs, kept with the calculator. They come back for the very program that they
-// were written for, which is known by its text.
+// were written for, which is known by its steps.
 #pragma once
 
-#include <string>
-#include <string_view>
-
 #include "core/sockets.h"
-#include "listing/notes.h"
+#include "programs/program_store.h"
 
-struct qdq_app;
-
-// Those of steps `first` to `first + count - 1`. Without a program's text what was kept is
-// forgotten.
-void qd_listing_notes_save(qdq_app&, std::string_view model, int program, std::string_view text,
-                           const qd_listing_notes&, char bank, int first, int count, bool header,
-                           bool tail);
-qd_listing_notes qd_listing_notes_open(const qdq_app&, std::string_view model, int program,
-                                       std::string_view text, char bank);
+// Of a listing that was keyed in as this program.
+void remember_listing_notes(qdq_app&, std::string_view text, const qd_program& loaded);
+// Of a draft that is the program of this number now.
+void remember_draft_notes(qdq_app&, int program, const qd_editor_draft&);
+// Of the program of this number, as it was read.
+qd_listing_notes remembered_notes(const qdq_app&, int program, const qd_editor_draft&);
 
 extern const StateSection listing_notes_section;

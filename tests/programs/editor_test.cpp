@@ -137,6 +137,8 @@ TEST_F(Editor, NamesAllErrorsOfAListing) {
               "Line 2: no keycode or mnemonic recognized for HP-11C.\n"
               "Line 4: no keycode or mnemonic recognized for HP-11C.");
     EXPECT_EQ(rows(), before);
+    EXPECT_FALSE(editor.import("# card: see the manual\nCOS"));
+    EXPECT_EQ(editor.message, "Line 1: invalid, duplicate or unknown HP-65 card field.");
     EXPECT_EQ(
         editor.export_edited_as("rlm", "COS"),
         "{\n  \"ID\": \"11C\",\n  \"TYPE\": \"MEMORY\",\n  \"LOGIC\": \"RPN\",\n  \"PRG\": {\n"

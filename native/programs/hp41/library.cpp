@@ -7,9 +7,10 @@
 #include "listing/hp41_assembler.h"
 #include "listing/reader.h"
 #include "listing/text.h"
+#include "programs/draft_text.h"
 #include "programs/hp41/memory.h"
 #include "programs/hp41/translation.h"
-#include "programs/program_notes.h"
+#include "programs/stored_notes.h"
 
 namespace {
 
@@ -131,7 +132,8 @@ int load_into_hp41(qdq_app& app, const qd_program_entry& entry, const std::strin
         refuse(report, capacity.lacking > 0 && replaced == 0 ? capacity.message : reason);
         return report.code;
     }
-    if (!ready.text.empty()) remember_hp41_notes(app, ready.text, static_cast<int>(index));
+    if (qd_editor_draft there; take_listing(app, ready.text, there, reason, reason))
+        remember_draft_notes(app, static_cast<int>(index), there);
     const std::string warning = ready.plan.label.empty() ? ready.message : "";
     report = {};
     report.message = ready.plan.label.empty() ? replaced_text(replaced) : ready.message;

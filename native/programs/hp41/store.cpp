@@ -15,15 +15,17 @@
 
 namespace {
 
-constexpr size_t most_rows = 2304;
+constexpr int most_rows = 2304;
 
-std::optional<qd_program_step> row_of(std::string_view text) {
-    const auto bytes = qd_hp41_encode_row(text);
-    if (!bytes) return std::nullopt;
+qd_program_step row_of(const hp41_bytes& bytes, std::string_view text) {
     qd_program_step row;
-    for (const uint8_t byte : *bytes) row.codes.push_back(hexadecimal({&byte, 1}));
+    for (const uint8_t byte : bytes) row.codes.push_back(hexadecimal({&byte, 1}));
     row.text = text;
     return row;
+}
+std::optional<qd_program_step> row_of(std::string_view text) {
+    const auto bytes = qd_hp41_encode_row(text);
+    return bytes ? std::optional(row_of(*bytes, text)) : std::nullopt;
 }
 
 // Lines such as "01 LBL \"AREA\"".
@@ -229,6 +231,14 @@ bool write(qdq_app& app, int& index, const qd_editor_draft& draft, std::string& 
 }
 
 }  // namespace
+
+std::optional<qd_program_step> hp41_row(std::string_view text) {
+    if (text.starts_with('=')) text.remove_prefix(1);
+    auto bytes = bytes_of_hexadecimal(text);
+    if (!bytes) bytes = qd_hp41_encode_row(text);
+    if (!bytes || !qd_hp41_single_instruction(*bytes)) return std::nullopt;
+    return row_of(*bytes, render_step(*bytes, 0).text);
+}
 
 const program_store hp41_store{.most_rows = most_rows,
                                .list = [](const qdq_app& app) { return qd_hp41_programs(app); },

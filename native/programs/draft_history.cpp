@@ -1,0 +1,28 @@
+#include "programs/draft_history.h"
+
+void draft_history::edit(qd_editor_draft next) {
+    drafts_.resize(++now_);
+    drafts_.push_back(std::make_shared<qd_editor_draft>(std::move(next)));
+}
+
+std::string draft_history::action(bool redo) const {
+    if (redo) return now_ + 1 < drafts_.size() ? drafts_[now_ + 1]->action : "";
+    return now_ > 0 ? drafts_[now_]->action : "";
+}
+
+void draft_history::applied(const std::vector<changed_program>& changes) {
+    drafts_.resize(now_ + 1);
+    for (const auto& draft : drafts_)
+        draft->applied_since.insert(draft->applied_since.end(), changes.begin(), changes.end());
+    applied_ = drafts_;
+}
+
+void draft_history::reload(qd_editor_draft there) {
+    if (applied_.empty())
+        applied_.emplace_back();
+    else
+        there.action = applied_.back()->action;
+    applied_.back() = std::make_shared<qd_editor_draft>(std::move(there));
+    drafts_ = applied_;
+    now_ = drafts_.size() - 1;
+}
