@@ -85,7 +85,7 @@ std::optional<qd_program> read_rlm_program(std::string_view text, std::string_vi
     std::string listing = qd_listing_field("model", file.model);
     for (size_t step = 1; step < file.steps.size(); ++step)
         if (!file.steps[step].empty())
-            listing += format_text("%03zu  %s\n", step, file.steps[step].c_str());
+            listing += format_text("%03zu-%s\n", step, file.steps[step].c_str());
     auto program = qd_program_read_listing(listing, model, draft, error);
     if (program && file.more && program->warning.empty())
         program->warning = "Read the RLM program. Register and mode data were left in the file.";

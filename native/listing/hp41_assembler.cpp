@@ -7,7 +7,9 @@
 #include "base/text.h"
 #include "base/unicode.h"
 #include "base/words.h"
+#include "listing/listing_rows.h"
 #include "listing/names.h"
+#include "listing/row_text.h"
 #include "listing/text.h"
 
 namespace {
@@ -29,6 +31,9 @@ constexpr Spelling glyphs[] = {
 };
 constexpr std::pair<char32_t, uint8_t> alphabet[] = {
     {U'↑', 0x5E}, {U'Σ', 0x7E}, {U'≠', 0x1D}, {U'∡', 0x0D}, {U'Δ', 0x0D}};
+
+// Keys by the signs on them.
+constexpr Spelling keys[] = {{"x", "*"}, {"X", "*"}, {"↑", "ENTER^"}, {"ENTER ↑", "ENTER^"}};
 
 constexpr std::pair<std::string_view, int> other_names[] = {
     {"SQRT(X)", 0x52}, {"X!=0?", 0x63}, {"X<>0?", 0x63}, {"X!=Y?", 0x79}, {"X<>Y?", 0x79}};
@@ -252,6 +257,9 @@ std::optional<hp41_bytes> encode_native(std::string_view written) {
 
 std::optional<hp41_bytes> encode(std::string_view text) {
     if (auto bytes = encode_native(text)) return bytes;
+    for (const auto& key : keys)
+        if (text == key.written) return encode_native(key.read);
+    if (begins(text, "STX ")) return encode_native("ST* " + std::string(text.substr(4)));
     if (text.find('"') != text.npos) return std::nullopt;
     const auto name = qd_listing_ascii_name(text);
     if (!name) return std::nullopt;
@@ -284,23 +292,79 @@ bool is_size(std::string_view line) {
     return rest.starts_with('{') && rest.ends_with('}');
 }
 
-// Without a comment, which begins with ";" or, where it stands apart, with "#".
 std::string_view without_comment(std::string_view line) {
-    bool quoted = false;
-    for (size_t i = 0; i < line.size(); ++i) {
-        if (line[i] == '"') quoted = !quoted;
-        if (quoted) continue;
-        const bool apart = (i == 0 || is_blank(line[i - 1])) &&
-                           (i == 0 || i + 1 == line.size() || is_blank(line[i + 1]));
-        const bool slashes = line.substr(i).starts_with("//");
-        // "01;RCL 05" is a table.
-        const bool column = i > 0 && i + 1 < line.size() && !is_blank(line[i + 1]) &&
-                            line.find_first_not_of("0123456789.:-) ") == i;
-        if ((line[i] == ';' && !column) || slashes || (line[i] == '#' && apart))
-            return trim(line.substr(0, i));
-    }
-    return line;
+    return trim(line.substr(0, inline_comment(line)));
 }
+
+// "STO 05  BYTES 35", in either order.
+using BytesAndName = std::pair<hp41_bytes, std::string_view>;
+std::optional<BytesAndName> bytes_first(std::string_view text) {
+    hp41_bytes bytes;
+    std::string_view rest = text.substr(6);
+    for (const auto word : words(text.substr(6), " \t")) {
+        const auto more = word.size() == 2 ? bytes_of_hexadecimal(word) : std::nullopt;
+        if (!more) return bytes.empty() ? std::nullopt : std::optional(BytesAndName{bytes, rest});
+        bytes.push_back(more->front());
+        rest = trim(text.substr(static_cast<size_t>(word.data() - text.data()) + 2));
+    }
+    return std::nullopt;
+}
+std::optional<BytesAndName> bytes_last(std::string_view text) {
+    bool quoted = false;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '"') quoted = !quoted;
+        if (quoted || !is_blank(text[i]) || !begins(text.substr(i + 1), "BYTES ")) continue;
+        const auto bytes = bytes_of_hexadecimal(text.substr(i + 7));
+        if (bytes) return BytesAndName{*bytes, trim(text.substr(0, i))};
+    }
+    return std::nullopt;
+}
+std::optional<BytesAndName> bytes_beside(std::string_view text) {
+    if (text.size() < 8) return std::nullopt;
+    return begins(text, "BYTES ") ? bytes_first(text) : bytes_last(text);
+}
+
+// "01 5" is no number, but "1 0 0" is.
+bool parts_a_number(std::string_view text) {
+    const auto parts = words(text, " \t");
+    return parts.size() > 1 && is_digit(parts[0].back()) && is_digit(parts[1][0]) &&
+           std::ranges::any_of(parts, [](auto part) { return part.size() > 1; });
+}
+
+class Hp41Vocabulary : public Vocabulary {
+public:
+    std::vector<step_sequence> named(std::string_view text,
+                                     std::span<const qd_program_step>) const override {
+        const auto [known, is_new] = known_[capitals].try_emplace(std::string(text));
+        if (!is_new) return known->second;
+        std::string name(without_label_mark(text));
+        // "gto a" is GTO A, or where others are in capitals perhaps GTO a.
+        const size_t last = name.size() - 1;
+        const bool small = last > 1 && name[last - 1] == ' ' && name[last] >= 'a' &&
+                           name[last] <= 'e' && lower_case(name) == name;
+        if (!small || capitals) add_step(known->second, name);
+        if (small) name[last] = static_cast<char>(name[last] & ~0x20);
+        if (small) add_step(known->second, name);
+        return known->second;
+    }
+    bool has_codes() const override { return false; }
+    step_sequence coded(std::span<const std::string_view>) const override { return {}; }
+
+private:
+    static void add_step(std::vector<step_sequence>& meanings, const std::string& name) {
+        const auto spelled = qd_listing_hp41_name(name, false);
+        if (name.empty() || !spelled || parts_a_number(name)) return;
+        const auto beside = bytes_beside(*spelled);
+        const auto bytes = beside ? beside->first : encode(*spelled).value_or(hp41_bytes());
+        if (bytes.empty()) return;
+        qd_program_step step;
+        step.codes.push_back(hexadecimal(bytes));
+        step.text = *spelled;
+        meanings.push_back({step});
+    }
+
+    mutable std::map<std::string, std::vector<step_sequence>> known_[2];
+};
 
 class Assembler {
 public:
@@ -312,20 +376,44 @@ public:
 
     bool assemble(std::vector<std::string>* errors) {
         message_.clear();
-        numbers_rare_ = !counts_up();
+        std::vector<listing_row> rows;
         for (ListingLines lines(text_); lines.next();) {
             line_ = lines.number();
-            if (take_line(lines.line())) continue;
-            fail();
-            if (!errors || !add_error(*errors, message_)) return false;
-            refused_ = false;
-            ++count_;
+            const auto row = without_comment(lines.line());
+            if (lines.line().size() > line_limit) return fail();
+            if (lines.line().starts_with('#')) {
+                if (!take_header(lines.line(), rows.empty())) return fail();
+            } else if (!row.empty() && !stands_between_rows(row) &&
+                       !(rows.empty() && is_size(row))) {
+                if (commented_ && !headed_) return fail();
+                rows.push_back({line_, 0, plain_row(row)});
+                auto& text = rows.back().text;
+                for (size_t at; (at = text.find("|-\"")) != text.npos;) text.replace(at, 2, "⊢");
+                for (size_t at; (at = text.find("\"|-")) != text.npos;)
+                    text.replace(at + 1, 2, "⊢");
+                for (size_t at; (at = text.find("  BYTES ")) != text.npos;) text.erase(at, 1);
+            }
         }
-        if (errors && !errors->empty()) {
-            message_ = errors->front();
+        Hp41Vocabulary vocabulary;
+        const auto read = read_listing_rows(vocabulary, "41", rows, !editor_);
+        std::vector<std::string> refused;
+        for (const auto& [line, why] : read.errors) {
+            line_ = line;
+            fail();
+            refused.push_back(why.find("ambiguous") == why.npos ? message_ : why);
+        }
+        message_ = read.warning;
+        for (const auto& step : read.steps) {
+            line_ = step.line;
+            if (!take_instruction(step.text)) refused.push_back(message_);
+        }
+        for (auto& why : refused)
+            if (!errors || !add_error(*errors, why)) break;
+        if (!refused.empty()) {
+            message_ = refused.front();
             return false;
         }
-        if (!count_) return fail();
+        if (read.steps.empty()) return fail();
         const auto& bytes = result.bytes;
         const bool ended =
             ends_ ||
@@ -337,147 +425,47 @@ public:
 
 private:
     bool fail() {
-        if (!refused_)
-            message_ =
-                format_text("Invalid HP-41 listing or insufficient memory at line %d.", line_);
+        message_ = format_text("Invalid HP-41 listing or insufficient memory at line %d.", line_);
         return false;
     }
-    bool strict() const { return editor_ || commented_; }
 
-    bool take_line(std::string_view line) {
-        if (line.size() > line_limit) return false;
-        if (line.starts_with('#')) return take_header(line);
-        line = without_comment(line);
-        if (line.empty() || (count_ == 0 && is_size(line))) return true;
-        if ((commented_ && !headed_) || !take_number(line)) return false;
-        while (true) {
-            const size_t end = separator(line);
-            if (!take_instruction(trim(line.substr(0, end)))) return false;
-            if (end == line.size()) return true;
-            line = trim(line.substr(end + 1));
-        }
-    }
-
-    bool take_header(std::string_view line) {
+    bool take_header(std::string_view line, bool first) {
         const auto model = qd_listing_field_value(line, "model");
         if (!model) return true;
         const auto name = trim(*model);
-        if (headed_ || count_ || !has_word("41c 41cv 41cx", name)) return false;
+        if (headed_ || !first || !has_word("41c 41cv 41cx", name)) return false;
         return headed_ = true;
     }
 
-    // Whether most lines begin with their number.
-    bool counts_up() const {
-        size_t all = 0, counted = 0;
-        for (ListingLines lines(text_); lines.next();) {
-            const auto line = without_comment(lines.line());
-            const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
-            if (line.empty()) continue;
-            ++all;
-            counted += digits > 0 && digits < line.size() && line[digits] != '.';
-        }
-        return counted * 2 > all;
-    }
-
-    // Digits in front may be a step number, or a number that the program enters.
-    bool take_number(std::string_view& line) {
-        const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
-        if (count_ == 0) unnumbered_ = digits == 0;
-        if (digits == 0 || digits > 4 || digits == line.size()) return true;
-        const char mark = line[digits];
-        if (numbers_rare_ && is_blank(mark) && line[0] != '0') return true;  // "5 CHS"
-        const auto behind = line.substr(digits);
-        const auto label = without_label_mark(behind);
-        const bool marked = label.size() < behind.size();
-        if (!is_blank(mark) && mark != ':' && mark != '-' && mark != ';' && !marked) return true;
-        const int number = static_cast<int>(*parse_integer(line.substr(0, digits), 10));
-        const auto rest = marked ? label : trim(behind.substr(1));
-        const size_t sign = rest.size() > 1 && (rest[1] == '-' || rest[1] == '+') ? 2 : 1;
-        const bool exponent =
-            begins(rest, "E") && all_digits(rest.substr(std::min(sign, rest.size())));
-        if (exponent && is_blank(mark)) {
-            if (count_ == 0 && digits == 1) return true;
-            if (commented_ && number != count_ + 1) return true;
-            // "5 E-3" behind lines without numbers is no step 5 with 0.001.
-            if (unnumbered_ && line[0] != '0') return true;
-        }
-        if (count_ == 0 && number == 1) numbered_ = true;
-        if (!numbered_ && !strict() && mark != ':') return true;
-        line = rest;
-        return !rest.empty() && (editor_ || number == count_ + 1);
-    }
-
-    // A comma and a blank part instructions on one line.
-    size_t separator(std::string_view line) const {
-        bool quoted = false, xrom = begins(line, "XROM");
-        for (size_t i = 0; i + 1 < line.size(); ++i) {
-            if (line[i] == '"') quoted = !quoted;
-            if (line[i] != ',' || quoted) continue;
-            if (!xrom && is_blank(line[i + 1])) return i;
-            xrom = false;
-        }
-        return line.size();
-    }
-
     bool take_instruction(std::string_view text) {
-        const auto spelled = qd_listing_hp41_name(text, false);
-        if (text.empty() || !spelled) return false;
-        bool refused = false;
-        auto bytes = with_bytes_beside(*spelled, refused);
-        if (refused) return false;
-        if (!bytes) bytes = encode(*spelled);
-        if (!bytes || bytes->empty()) return false;
-        if (strict() && equal_ignoring_case(*spelled, ".END.")) (*bytes)[2] = 0x2D;
+        std::optional<hp41_bytes> bytes;
+        if (const auto parts = bytes_beside(text)) {
+            const auto& [listed, mnemonic] = *parts;
+            bytes = listed;
+            if (!agree(listed, mnemonic)) return false;
+        }
+        if (!bytes) bytes = encode(text);
+        if (!bytes || bytes->empty()) return fail();
+        if ((editor_ || commented_) && equal_ignoring_case(text, ".END.")) (*bytes)[2] = 0x2D;
         const bool number = is_number_entry(*bytes);
-        if (number && number_before_ && !append({0x00})) return false;
+        if (number && number_before_ && !append({0x00})) return fail();
         number_before_ = number;
         ends_ = bytes->size() == 3 && is_hp41_global(bytes->front()) && (*bytes)[2] < 0xF0;
-        ++count_;
-        return append(*bytes);
+        return append(*bytes) || fail();
     }
 
-    // "STO 05  BYTES 35", in either order.
-    std::optional<hp41_bytes> with_bytes_beside(std::string_view text, bool& refused) {
-        if (text.find('"') == text.npos && text.size() < 8) return std::nullopt;
-        const auto parts = begins(text, "BYTES ") ? bytes_first(text) : bytes_last(text);
-        if (!parts) return std::nullopt;
-        const auto& [listed, mnemonic] = *parts;
+    bool agree(const hp41_bytes& listed, std::string_view mnemonic) {
         const auto encoded = encode(mnemonic);
         constexpr size_t longest_shown = 40;
         const std::string written = printable(cut_at_character(mnemonic, longest_shown));
-        if (!encoded) {
+        if (!encoded)
             message_ = format_text("Line %d: unrecognized HP-41 mnemonic %s. Used bytes %s.", line_,
                                    written.c_str(), shown(listed).c_str());
-        } else if (*encoded != listed) {
+        else if (*encoded != listed)
             message_ =
                 format_text("Line %d: listing has HP-41 bytes %s, but the mnemonic %s encodes %s.",
                             line_, shown(listed).c_str(), written.c_str(), shown(*encoded).c_str());
-            refused = refused_ = true;
-        }
-        return listed;
-    }
-    using BytesAndName = std::pair<hp41_bytes, std::string_view>;
-    static std::optional<BytesAndName> bytes_first(std::string_view text) {
-        hp41_bytes bytes;
-        std::string_view rest = text.substr(6);
-        for (const auto word : words(text.substr(6), " \t")) {
-            const auto more = word.size() == 2 ? bytes_of_hexadecimal(word) : std::nullopt;
-            if (!more)
-                return bytes.empty() ? std::nullopt : std::optional(BytesAndName{bytes, rest});
-            bytes.push_back(more->front());
-            rest = trim(text.substr(static_cast<size_t>(word.data() - text.data()) + 2));
-        }
-        return std::nullopt;
-    }
-    static std::optional<BytesAndName> bytes_last(std::string_view text) {
-        bool quoted = false;
-        for (size_t i = 0; i < text.size(); ++i) {
-            if (text[i] == '"') quoted = !quoted;
-            if (quoted || !is_blank(text[i]) || !begins(text.substr(i + 1), "BYTES ")) continue;
-            const auto bytes = bytes_of_hexadecimal(text.substr(i + 7));
-            if (bytes) return BytesAndName{*bytes, trim(text.substr(0, i))};
-        }
-        return std::nullopt;
+        return !encoded || *encoded == listed;
     }
 
     bool append(const hp41_bytes& bytes) {
@@ -490,10 +478,8 @@ private:
     std::string_view text_;
     std::string& message_;
     bool editor_, commented_;
-    bool headed_ = false, numbered_ = false, unnumbered_ = false, numbers_rare_ = false,
-         refused_ = false;
-    bool number_before_ = false, ends_ = false;
-    int line_ = 0, count_ = 0;
+    bool headed_ = false, number_before_ = false, ends_ = false;
+    int line_ = 0;
 };
 
 std::optional<hp41_assembled> assemble(std::string_view text, std::string& message, bool editor,

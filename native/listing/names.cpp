@@ -34,7 +34,7 @@ constexpr Spelling spellings[] = {
     {"÷", "/"}, {"×", "*"}, {"−", "-"}, {"⇄", "<>"}, {"↔", "<>"}, {"≷", "<>"},
     {"→", "->"}, {"←", "<-"}, {"≠", "!="}, {"≤", "<="}, {"≥", ">="},
     {"Σ", "SIGMA"}, {"π", "PI"}, {"∆", "DELTA"}, {"Δ", "DELTA"},
-    {"²", "^2"}, {"ˣ", "^X"}, {"⁻¹", "^-1"}, {"¹", "1"}, {"•", "."},
+    {"|x|", "ABS"}, {"|X|", "ABS"}, {"²", "^2"}, {"ˣ", "^X"}, {"⁻¹", "^-1"}, {"¹", "1"}, {"•", "."},
     {"\u2009", " "}, {"\u00A0", " "}, {"°", ""}, {"₀", "0"}, {"ⱼ", "J"},
     {"∫xy", "INTEGRATE "}, {"∫yx", "INTEGRATE "}, {"∫", "INTEGRATE "}, {"↑", "^"},
 };
@@ -67,7 +67,7 @@ constexpr Spelling aliases[] = {
 // The same for what only some models call so.
 constexpr Spelling further_aliases[] = {
     {"DSZ I", "DSZ"}, {"ISZ I", "ISZ"}, {"DSE", "DSEI"}, {"ISG", "ISGI"}, {"STO I", "STI"},
-    {"RCL I", "RCI"}, {"RCL SIGMA+", "RCLSIGMA"}, {"RCLSIGMA", "RCLSIGMA+"}, {"->H", "H.MS-> H<- H.MS<-"},
+    {"RCL I", "RCI"}, {"RCL SIGMA+", "RCLSIGMA RCLSUM+ RCLS+"}, {"RCLSIGMA", "RCLSIGMA+"}, {"->H", "H.MS-> H<- H.MS<-"},
     {"SPACE", "SPC"}, {"PRT X", "PRX"}, {"PRT REG", "PREG REG"}, {"PRT STK", "PRST PRINTSTK STK"},
     {"PRT SIGMA", "SIGMA"},
     {"MRG", "MERGE"}, {"WDTA", "W/DATA"}, {"*", "X"}, {"Y^X", "YX"}, {"E^X", "EX"},

@@ -9,11 +9,12 @@
 #include "base/words.h"
 #include "listing/catalog.h"
 #include "listing/foreign_readers.h"
+#include "listing/keyed_vocabulary.h"
 #include "listing/limits.h"
+#include "listing/listing_rows.h"
 #include "listing/parser.h"
 #include "listing/profiles.h"
-#include "listing/row_matcher.h"
-#include "listing/step_numbers.h"
+#include "listing/row_text.h"
 #include "listing/text.h"
 #include "listing/writer.h"
 
@@ -47,27 +48,6 @@ constexpr struct {
 };
 constexpr Spelling rezirorev_operators[] = {
     {"STO x ", "STO * "}, {"RCL x ", "RCL * "}, {"STO : ", "STO / "}, {"RCL : ", "RCL / "}};
-
-// "-----", but not the key "-".
-bool is_rule(std::string_view line) {
-    return line.find_first_not_of("-=_|+*~ \t") == line.npos &&
-           std::adjacent_find(line.begin(), line.end(),
-                              [](char a, char b) { return a == b && !is_blank(a); }) != line.end();
-}
-
-bool is_column_titles(std::string_view line) {
-    constexpr std::string_view titles =
-        "key line step steps keys code codes keycode display keycodes keystroke keystrokes "
-        "instruction instructions entry comment comments shown remarks function mnemonic number no "
-        "no. # program";
-    const auto is_title = [&](auto field) { return has_word(titles, lower_case(field)); };
-    const auto fields = words(line, " \t|");
-    // "STO 1 # number" begins with a step, and "# title: Prime number" is a comment.
-    if (fields.empty() || !is_title(fields[0]) || line.starts_with('#')) return false;
-    // Beside them stand the registers of the stack, "X Y Z T".
-    const auto known = std::ranges::count_if(fields, is_title);
-    return known >= 2 && static_cast<size_t>(known) * 2 >= fields.size();
-}
 
 // As letters quote others.
 std::string_view unquoted(std::string_view line) {
@@ -123,20 +103,24 @@ public:
         for (ListingLines lines(text_); !done_ && lines.next();) {
             line_ = lines.number();
             rest_ = lines.rest();
-            if (take(lines.line())) continue;
-            if (!errors || !add_error(*errors, error_)) return false;
-            if (matcher_) matcher_->skip_step();
+            indented_ = lines.indented();
+            if (!take(lines.line())) errors_.emplace_back(line_, error_);
         }
-        if (errors && !errors->empty()) return fail(errors->front());
+        if (!rows_.empty()) read_rows();
+        std::ranges::stable_sort(errors_, {}, &std::pair<int, std::string>::first);
+        for (auto& [line, why] : errors_)
+            if (!errors || !add_error(*errors, why)) return fail(why);
+        if (!errors_.empty()) return fail(errors->front());
         if (program.model.empty()) program.model = caller_;
         if (program.model.empty()) return fail("The listing has no model header.");
         if (!draft && program.steps.empty()) return fail("The listing has no steps.");
-        return fits() && targets_are_safe() && finish();
+        return fits() && targets_are_safe();
     }
+    bool coded() const { return read_.coded; }
     // Every row is a step of the model, as far as anybody can tell.
-    bool sure() const { return !matcher_ || matcher_->unrecognized == 0; }
+    bool sure() const { return read_.unrecognized == 0; }
     // Another model would lose the second step of a row, if it does not have it.
-    bool crowded() const { return matcher_ && matcher_->crowded; }
+    bool crowded() const { return read_.crowded; }
     qd_program program;
 
 private:
@@ -147,7 +131,8 @@ private:
     bool fail_line(const char* reason) { return fail(format_text("Line %d: %s.", line_, reason)); }
 
     bool take(std::string_view line) {
-        if (is_rule(line) || is_column_titles(line) || is_no_step(line)) return true;
+        const auto row = line.substr(0, inline_comment(line));
+        if (stands_between_rows(line) || is_no_step(row)) return true;
         if (!std::exchange(first_seen_, true) && take_first(line)) return true;
         if (rezirorev_) {
             bool taken = true;
@@ -160,11 +145,17 @@ private:
         if (!commented_ &&
             (begins(line, "model:") || begins(line, "title:") || begins(line, "source:")))
             return take_comment(line, false);
-        if (line.starts_with(';')) return true;
-        if (program.steps.empty() && is_step_zero(line)) return true;
+        if (line.starts_with(';') && !is_cell(line)) return true;
+        if (rows_.empty() && is_step_zero(line)) return true;
         if (nutem_ && (line == "000" || line == "00" || line[0] == '*' || line[0] == '|'))
             return true;
         return take_row(row_of(line));
+    }
+
+    // Of a table with semicolons whose first cell is empty.
+    bool is_cell(std::string_view line) const {
+        return line.size() > 1 && !is_blank(line[1]) &&
+               std::ranges::count(text_, ';') * 2 > std::ranges::count(text_, '\n');
     }
 
     // Handbooks begin with the empty step 0: "000-", or "00" before "01 31 ENTER".
@@ -205,7 +196,7 @@ private:
             return true;
         };
         if (word == "PROGRAM" && all_digits(more) && !block_) return block_ = true;
-        if (word == "NAME" && !more.empty() && program.steps.empty()) {
+        if (word == "NAME" && !more.empty() && rows_.empty()) {
             if (more != "PROGRAM") set_title(program, more);
             return true;
         }
@@ -220,7 +211,7 @@ private:
         }
         if (begins(line, "DATA") || begins(line, "MODE"))
             return end("Read the Rezirorev program. Register and mode data were left in the file.");
-        if (matcher_ && is_mode(line)) {
+        if (!rows_.empty() && is_mode(line)) {
             program.warning =
                 "Read the Rezirorev program. Its mode settings were left in the file.";
             return true;
@@ -236,7 +227,7 @@ private:
     bool take_comment(std::string_view text, bool hash) {
         const auto value = trim(text.substr(std::min(text.find(':') + 1, text.size())));
         if (begins(text, "model:")) {
-            if (matcher_ || headed_ || value.empty() || value.size() > model_limit)
+            if (!rows_.empty() || headed_ || value.empty() || value.size() > model_limit)
                 return fail_line("expected one model identifier before the program");
             // "HP-67/97" is for both.
             auto models = words(value, "/");
@@ -255,7 +246,6 @@ private:
             if (letter < 'A' || letter > 'D' || model() != "95c")
                 return fail_line("expected an HP-95C slot A through D");
             slot_ = letter;
-            if (matcher_) matcher_->slot = letter;
         } else if (hash && (text.starts_with("card:") || text.starts_with("card."))) {
             if (model() != "65" || !qd_listing_card_field("# " + std::string(text), card_fields_))
                 return fail_line("invalid, duplicate or unknown HP-65 card field");
@@ -266,7 +256,7 @@ private:
     }
 
     void take_remark(std::string_view text) {
-        if (program.model.empty() && !matcher_) {
+        if (program.model.empty() && rows_.empty()) {
             if (const std::string named = model_of_producer(text); !named.empty()) {
                 const bool variant =
                     caller_.starts_with(named) &&
@@ -276,7 +266,7 @@ private:
                 return;
             }
         }
-        if (!matcher_) qd_program_translation_comment(program, text);
+        if (rows_.empty()) qd_program_translation_comment(program, text);
         // "T:Title" and "D0:" are what simulators write, "#T:".
         if (text.size() > 1 && (text[1] == ':' || text[1] == '0')) producer_ = true;
     }
@@ -285,15 +275,14 @@ private:
     bool take_braces(std::string& row) {
         const size_t open = row.find('{'), close = row.find('}', std::min(open, row.size()));
         if (open == row.npos || close == row.npos) return true;
-        const bool first = !headed_ && program.model.empty() && !matcher_;
-        if (!producer_ && !braces_ && !first && !(program.steps.empty() && !headed_)) return true;
+        if (!producer_ && !braces_ && !(rows_.empty() && !headed_)) return true;
         braces_ = true;
         if (program.model.empty() && caller_.empty()) program.model = "15c";
         for (size_t i = open; i < close; ++i)
             if (row[i] == ',') row[i] = '.';
-        row.resize(close);
-        row[open] = ' ';
-        return trim(row) != "000";
+        row = std::string(trim(row.substr(0, open))) + "-" +
+              std::string(trim(row.substr(open + 1, close - open - 1)));
+        return row != "000-";
     }
 
     void read_rezirorev_spelling(std::string& row) const {
@@ -315,32 +304,27 @@ private:
         if (program.model.empty()) program.model = caller_;
         if (program.model.empty())
             return fail_line("choose a calculator model or provide a model header");
-        if (!matcher_) {
-            matcher_.emplace(program.model, rezirorev_);
-            matcher_->slot = slot_;
-            if (nutem_ || braces_)
-                matcher_->ways = {.codes = ListingWays::everywhere, .numbered = true};
-            else
-                matcher_->survey(rows_from(row));
-        }
-        if (matcher_->empty())
-            return fail_line(
-                ("no keyboard listing catalog for HP-" + upper_case(program.model)).c_str());
         if (rezirorev_) read_rezirorev_spelling(row);
-        return matcher_->step_row(program, trim(row), line_, error_);
+        rows_.push_back({line_, std::exchange(slot_, '\0'), (indented_ ? "\t" : "") + row});
+        return true;
     }
 
     std::string row_of(std::string_view line) const {
-        return with_number_first(model(), plain_row(line.substr(0, inline_comment(line))));
+        return with_number_first(model(), plain_row(line));
     }
 
-    // The rows from this one on, without what else may stand between them.
-    std::vector<std::string> rows_from(std::string_view row) const {
-        std::vector<std::string> rows{std::string(row)};
-        for (ListingLines lines(rest_); rows.size() < program_step_limit && lines.next();)
-            if (!qd_listing_hash_comment(lines.line()))
-                rows.push_back(row_of(unquoted(lines.line())));
-        return rows;
+    void read_rows() {
+        KeyedVocabulary vocabulary(program.model, rezirorev_);
+        if (vocabulary.empty()) {
+            errors_.emplace_back(rows_[0].line,
+                                 format_text("Line %d: no keyboard listing catalog for HP-%s.",
+                                             rows_[0].line, upper_case(program.model).c_str()));
+            return;
+        }
+        read_ = read_listing_rows(vocabulary, program.model, rows_);
+        std::ranges::move(read_.errors, std::back_inserter(errors_));
+        program.steps = std::move(read_.steps);
+        if (!read_.warning.empty()) program.warning = read_.warning;
     }
 
     bool fits() {
@@ -365,11 +349,11 @@ private:
                 program.steps.begin(), program.steps.end(),
                 [&](const auto& other) { return other.bank != step.bank || other.number >= 0; });
             if (numbered || !may_target(step)) continue;
-            if (matcher_->several_line && matcher_->ways.numbered)
+            if (read_.several_line)
                 return fail(format_text(
                     "Line %d holds several steps, so %s on line %d may go to another one than it "
                     "did. Give each step a line and a number of its own.",
-                    matcher_->several_line, step.text.c_str(), step.line));
+                    read_.several_line, step.text.c_str(), step.line));
             return fail(format_text(
                 "Line %d: %s can target an absolute step. Keep the original step numbers.",
                 step.line, step.text.c_str()));
@@ -377,18 +361,10 @@ private:
         return true;
     }
 
-    bool finish() {
-        if (matcher_ && matcher_->unrecognized > 1)
-            program.warning +=
-                format_text(" %d more unrecognized mnemonic(s).", matcher_->unrecognized - 1);
-        else if (matcher_ && matcher_->remarks > 1)
-            program.warning += " So were others.";
-        return true;
-    }
-
     std::string_view text_, caller_, taken_for_, rest_;
     std::string& error_;
     int line_ = 0;
+    bool indented_ = false;
     bool commented_ = false;
     bool first_seen_ = false, done_ = false;
     bool headed_ = false;  // the file says for which model it is
@@ -396,14 +372,18 @@ private:
     bool producer_ = false, braces_ = false;
     char slot_ = 0;
     unsigned card_fields_ = 0;
-    std::optional<RowMatcher> matcher_;  // since the first step
+    std::vector<listing_row> rows_;
+    std::vector<std::pair<int, std::string>> errors_;  // by line
+    rows_reading read_;
 };
 
 // The program, if every row of the text is a step of that model.
-std::optional<qd_program> read_whole_for(std::string_view text, std::string_view model) {
+std::optional<qd_program> read_whole_for(std::string_view text, std::string_view model,
+                                         bool only_coded) {
     std::string error;
     Reader reader(text, model, error, model);
     if (!reader.read(false, nullptr) || !reader.sure()) return std::nullopt;
+    if (only_coded && !reader.coded()) return std::nullopt;
     return std::move(reader.program);
 }
 
@@ -417,7 +397,7 @@ std::string other_models(std::string_view text, std::string_view model) {
         if (its_own == steps) continue;
         steps = its_own;
         // A single row would say too little.
-        const auto program = read_whole_for(text, other);
+        const auto program = read_whole_for(text, other, false);
         if (program && program->steps.front().line != program->steps.back().line)
             found.push_back(other);
     }
@@ -468,7 +448,7 @@ std::optional<qd_program> qd_program_read_listing(std::string_view written, std:
     // Most listings of these are for the one, and most of their owners have the other.
     for (const auto& [one, other] : {std::pair{"67", "97"}, {"19c", "29c"}})
         if (model_read == one || model_read == other)
-            if (auto sibling = read_whole_for(*text, model_read == one ? other : one)) {
+            if (auto sibling = read_whole_for(*text, model_read == one ? other : one, true)) {
                 if (errors) errors->clear();
                 error.clear();
                 return sibling;

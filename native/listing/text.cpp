@@ -71,6 +71,7 @@ bool qd_listing_hash_comment(std::string_view line) {
 bool ListingLines::next(bool blank) {
     while (!rest_.empty()) {
         const size_t end = std::min(rest_.find('\n'), rest_.size());
+        indented_ = rest_.starts_with('\t');
         line_ = trim(rest_.substr(0, end));
         rest_.remove_prefix(std::min(end + 1, rest_.size()));
         ++number_;
@@ -110,7 +111,7 @@ size_t inline_comment(std::string_view row) {
         else if (row[i] == '"')
             quoted = !quoted;
         else if (!quoted && i > 0 && is_blank(row[i - 1]) &&
-                 (row[i] == ';' ||
+                 (row[i] == ';' || row.substr(i).starts_with("//") ||
                   (row[i] == '#' && (i + 1 == row.size() || is_blank(row[i + 1])))))
             return i;
     }
@@ -118,7 +119,8 @@ size_t inline_comment(std::string_view row) {
 }
 
 std::string_view comment_text(std::string_view comment) {
-    return trim(comment.substr(std::min<size_t>(comment.size(), 1)));
+    return trim(
+        comment.substr(std::min<size_t>(comment.size(), comment.starts_with("//") ? 2 : 1)));
 }
 
 bool add_error(std::vector<std::string>& errors, std::string& error) {

@@ -36,11 +36,13 @@ public:
     explicit ListingLines(std::string_view text) : rest_(text) {}
     bool next(bool blank = false);  // to the next line that is not blank, or to any
     std::string_view line() const { return line_; }  // trimmed
+    bool indented() const { return indented_; }  // by a tab, as a table's first cell can be empty
     int number() const { return number_; }
     std::string_view rest() const { return rest_; }  // what follows the line
 
 private:
     std::string_view rest_, line_;
+    bool indented_ = false;
     int number_ = 0;
 };
 

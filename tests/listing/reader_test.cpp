@@ -8,7 +8,6 @@
 #include "listing/hp65.h"
 #include "listing/parser.h"
 #include "listing/profiles.h"
-#include "listing/row_matcher.h"
 #include "listing/text.h"
 #include "listing/writer.h"
 
@@ -154,7 +153,7 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"29c", "31\n02\n12 04\n14 04", "Line 4: no keycode or mnemonic recognized for HP-29C."},
         {"29c", "31\n02\n12 04", "29c: [ENTER|31] [2|02] [GSB 4|12 04]"},
         {"15c", "-\n-----\n+", "15c: [-|30] [+|40]"},
-        {"15c", "001 - 42 21 11 LBL A\n002 - 42 21 12 LBL B\n003 - 30\n004 -\n5) 23 SIN",
+        {"15c", "001 - 42 21 11 LBL A\n002 - 42 21 12 LBL B\n003 - 30 -\n004 -\n5) 23 SIN",
          "15c: 1[LBL A|42 21 11] 2[LBL B|42 21 12] 3[-|30] 4[-|30] 5[SIN|23]"},
         {"25", "01 f x≥y\n02 GTO 04\n03 -   1/x",
          "Line 3 holds more than one step. Write each in a line of its own, and \"#\" before "
@@ -180,7 +179,8 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "RCL 1\n31 ENTER\n+",
          "Line 2: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
          "a tab."},
-        {"25", "1, RCL 1\n2, 60\n3, ×",
+        {"25", "1, RCL 1\n2, 60\n3, ×", "25: 1[RCL 1|24 01] 2[6|06] 3[0|00] [*|61]"},
+        {"25", "1, RCL 1\n2, ENTER\n3, ×",
          "Line 1: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
          "a tab."},
         {"25", "01 RCL 1   RCL 2   both\n02 +",
@@ -206,7 +206,7 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "[RTN|24]"},
         {"65", "1 LBL A\n2 1\n3 2\n4 3\n5 4\n6 5\n7 6\n8 7\n9 8\n10 9\n11 STO + 5\n12 RTN",
          "65: 1[LBL|23] 2[A|11] [1|01] [2|02] [3|03] [4|04] [5|05] [6|06] [7|07] [8|08] [9|09] "
-         "12[STO|33] 13[+|61] 14[5|05] [RTN|24]"},
+         "[STO|33] [+|61] [5|05] [RTN|24]"},
         {"65", "LBL A RTN", "Line 1: no keycode or mnemonic recognized for HP-65."},
         // A table with semicolons.
         {"67", "01;LBL A;start\n02;RTN;", "67: 1[LBL A|31 25 11] 2[RTN|35 22]"},
@@ -221,7 +221,10 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"34c", "LBL A\n12   months\n×\nRTN",
          "34c: [LBL A|25 13 11] [1|1] [2|2] [*|61] [RTN|25 12]"},
         // The shift key tells which function is meant.
-        {"12c", "f INT\ng INT\nINT", "12c: [SIMPLE INTEREST|42 12] [INT|43 25] [INT|43 25]"},
+        {"12c", "f INT\ng INT\nINTG", "12c: [SIMPLE INTEREST|42 12] [INT|43 25] [INT|43 25]"},
+        {"12c", "INT",
+         "Line 1: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab."},
         {"38e", "01 24 61 INT", "38e: 1[INT|24 61]"},
         {"19c", "f REG\nf Σ\nf PRT REG", "19c: [CLREG|16 23] [CLSIGMA|16 24] [PRT REG|16 55]"},
         {"16c", "f 1’s\nf MEM", "Line 2: no keycode or mnemonic recognized for HP-16C."},
@@ -240,26 +243,6 @@ TEST(Reader, TakesListingsOfManyKinds) {
         std::string error;
         const auto program = qd_program_read_listing(row.text, row.model, false, error);
         EXPECT_EQ(summary(program, error), row.read) << row.text;
-    }
-}
-
-TEST(Reader, FindsTheWaysOfAListing) {
-    const struct {
-        std::vector<std::string> rows;
-        ListingWays ways;
-    } listings[] = {
-        {{"RCL 1", "25", "×"}, {.codes = ListingWays::nowhere}},
-        {{"24 01", "25", "61"}, {.codes = ListingWays::everywhere, .capitals = false}},
-        {{"24 01", "25", "×"}, {.codes = ListingWays::somewhere, .capitals = false}},
-        {{"01 - 24 01 RCL 1", "02 - 25"},
-         {.codes = ListingWays::everywhere, .numbered = true, .dashed = true}},
-        {{"1, RCL 1", "2, ×"}, {.codes = ListingWays::nowhere, .listed = true}},
-        {{"rcl 1", "×"}, {.codes = ListingWays::nowhere, .capitals = false}},
-    };
-    for (const auto& listing : listings) {
-        RowMatcher matcher("25", false);
-        matcher.survey(listing.rows);
-        EXPECT_EQ(matcher.ways, listing.ways) << listing.rows[0];
     }
 }
 

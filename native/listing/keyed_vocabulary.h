@@ -1,0 +1,42 @@
+// The vocabulary of calculators whose steps are keycodes.
+#pragma once
+
+#include <array>
+#include <map>
+#include <string>
+
+#include "listing/vocabulary.h"
+
+class KeyedVocabulary : public Vocabulary {
+public:
+    // With the spellings of the Rezirorev emulators, if asked.
+    KeyedVocabulary(std::string_view model, bool rezirorev);
+    bool empty() const { return instructions_.empty(); }
+
+    std::vector<step_sequence> named(std::string_view text,
+                                     std::span<const qd_program_step> before) const override;
+    bool has_codes() const override { return true; }
+    step_sequence coded(std::span<const std::string_view> codes) const override;
+
+private:
+    struct Names;
+    using Places = std::vector<size_t>;  // of instructions
+
+    static const std::vector<Names>& names_of(std::string_view model, bool rezirorev);
+    Places look_up(std::string_view text, size_t shift) const;
+    qd_program_step step_at(size_t place, size_t shift) const;
+    size_t shift_of(std::span<const qd_program_step> before) const;
+    std::vector<step_sequence> keys_of(std::string_view text,
+                                       std::span<const qd_program_step> before) const;
+    step_sequence digits_of(std::string_view text) const;
+    bool ends_with_digit(std::span<const qd_program_step> before) const;
+
+    std::string model_;
+    const std::vector<qd_program_step>& instructions_;
+    const std::vector<Names>& names_;  // on the HP-55 and HP-65 also after each shift key
+    mutable std::array<std::map<std::string, Places, std::less<>>, 8>
+        known_;  // also without capitals
+};
+
+// The keys of "3.14", "-5" or "1E-3"; none for "05", which is a keycode, and for a single digit.
+std::vector<std::string_view> keys_of_number(std::string_view text);

@@ -1,0 +1,361 @@
+#include "listing/listing_rows.h"
+
+#include <algorithm>
+#include <array>
+#include <tuple>
+
+#include "base/text.h"
+#include "base/words.h"
+#include "listing/row_reader.h"
+#include "listing/row_text.h"
+
+namespace {
+constexpr size_t field_limit = 64;
+constexpr size_t shown_limit = 40;
+
+struct Way {
+    Columns columns = Columns::names;
+    char separator = ' ';   // of a table's cells; a blank: there is no table
+    bool numbered = false;  // a number in front is the step's
+    bool dashed = false;    // and a dash stands behind it: "001 - LBL A"
+
+    bool has_codes() const { return columns != Columns::names && columns != Columns::either; }
+    // Nobody writes so who could write otherwise.
+    int oddness() const {
+        return columns == Columns::either ? 2 : columns == Columns::codes ? 1 : 0;
+    }
+};
+
+std::string codes_of(const step_sequence& steps) {
+    std::vector<std::string> codes;
+    for (const auto& step : steps) codes.push_back(join(step.codes) + (step.user ? " u" : ""));
+    return join(codes);
+}
+std::string text_of(const step_sequence& steps) {
+    std::vector<std::string> names;
+    for (const auto& step : steps) names.push_back(step.text);
+    return join(names);
+}
+
+std::string ambiguous(int line) {
+    return format_text(
+        "Line %d: ambiguous listing. Use a step number or mark the code and "
+        "mnemonic columns with a tab.",
+        line);
+}
+
+// All rows, read in one way.
+class OneWay {
+public:
+    OneWay(const Vocabulary& vocabulary, std::string_view model, const Way& way, bool in_order)
+        : way(way),
+          vocabulary_(vocabulary),
+          model_(model),
+          reader_(vocabulary, model, way.columns),
+          in_order_(in_order) {}
+
+    void read(const std::vector<listing_row>& rows) {
+        for (const auto& row : rows) {
+            line_ = row.line;
+            if (row.slot) slot_ = row.slot;
+            take(row.text);
+        }
+        if (result.steps.empty() && result.errors.empty()) fail_unread(rows[0].line);
+        settle_doubts(rows.size());
+        if (result.unrecognized > 1)
+            result.warning +=
+                format_text(" %d more unrecognized mnemonic(s).", result.unrecognized - 1);
+        else if (remarks_ > 1)
+            result.warning += " So were others.";
+    }
+    bool reads_all() const { return result.errors.empty(); }
+    int left_out() const { return remarks_ + uncounted_steps_; }
+    // The way with the least makes the most sense.
+    auto nonsense() const {
+        return std::tuple(result.errors.size(), unread_, left_out(), way.oddness(),
+                          result.unrecognized);
+    }
+
+    const Way way;
+    rows_reading result;
+
+private:
+    struct Counts {
+        int steps = 0, rows = 0;
+    };
+
+    void refuse(int line, std::string why) { result.errors.emplace_back(line, std::move(why)); }
+    void refuse_all(const std::vector<int>& lines) {
+        for (const int line : lines) refuse(line, ambiguous(line));
+    }
+    void fail_unread(int line) {
+        ++unread_;
+        refuse(line, format_text("Line %d: no keycode or mnemonic recognized for HP-%s.", line,
+                                 upper_case(model_).c_str()));
+    }
+    void warn(int& kind, std::string what) {
+        ++kind;
+        if (result.warning.empty()) result.warning = std::move(what);
+    }
+
+    // What one row leaves open and all together tell.
+    void settle_doubts(size_t rows) {
+        if (uncounted_ && in_order_) refuse(uncounted_, ambiguous(uncounted_));
+        if (named_and_coded_) refuse_all(codes_or_number_);
+        if (without_codes_.size() * 2 >= rows) refuse_all(without_codes_);
+        result.crowded = !remarked_ && !comments_or_steps_.empty();
+        if (result.crowded)
+            for (const int line : comments_or_steps_)
+                refuse(line, format_text("Line %d holds more than one step. Write each in a line "
+                                         "of its own, and \"#\" before comments.",
+                                         line));
+    }
+
+    void take(std::string_view row) {
+        if (words(row, " \t,").size() > field_limit)
+            return refuse(line_, format_text("Line %d: too many listing fields.", line_));
+        const bool table = way.separator != ' ';
+        auto cells = table ? cells_of(row, way.separator)
+                           : std::vector{without_quotes(std::string(trim(row)), '"')};
+        if (vocabulary_.has_codes())
+            for (auto& cell : cells) std::ranges::replace(cell, '"', ' ');
+        const auto all_empty = [&](size_t from) {
+            return std::all_of(cells.begin() + static_cast<long>(from), cells.end(),
+                               [](const auto& cell) { return trim(cell).empty(); });
+        };
+        if (all_empty(0)) return;
+        // "01;5" is not 1 and 5.
+        if (way.numbered && !table) {
+            const size_t end = row.find_first_not_of("0123456789");
+            if (end > 0 && end < row.size() && (row[end] == ';' || row[end] == ','))
+                return fail_unread(line_);
+        }
+        const std::string front = cells[0];
+        step_number number = take_number(front);
+        if (number.number >= 0 && number.rest.empty() && all_empty(1))
+            number = {.rest = front};  // "25" is a step
+        cells[0] = trim(number.rest);
+        if (cells[0].empty() && number.number >= 0) cells.erase(cells.begin());
+
+        auto found = table ? reader_.read_cells(cells, result.steps)
+                           : reader_.read_text(cells[0], result.steps);
+        // "001-25" is what a display shows.
+        if (number.shown && !found.coded && found.steps.size() != 1) found = {};
+        if (found.score >= 0) note_doubts(found, table ? "" : cells[0]);
+        add(found, number, cells[0]);
+    }
+
+    step_number take_number(std::string_view row) const {
+        const step_number none{.rest = row};
+        step_number taken = take_step_number(model_, row);
+        // "03 E5" on the HP-41, where "3 E5" is a number.
+        const bool zero = !vocabulary_.has_codes() && row.starts_with('0') && is_digit(row[1]);
+        if (taken.number < 0 || (!way.numbered && !taken.marked && !zero)) return none;
+        if (!way.dashed || !taken.rest.starts_with('-')) return taken;
+        if (taken.rest.size() > 1 && !is_blank(taken.rest[1])) return none;
+        const auto rest = trim(taken.rest.substr(1));
+        if (!rest.empty() || way.separator != ' ') taken.rest = rest;
+        return taken;
+    }
+
+    void note_doubts(const row_meaning& found, std::string_view text) {
+        named_and_coded_ |= found.agrees();
+        if (!found.coded && way.has_codes()) without_codes_.push_back(line_);
+        if (found.coded && !found.agrees() && !text.empty())
+            if (const auto number = reader_.steps_of(text);
+                !number.empty() && number[0].size() > 1 && is_entry(number[0][0]))
+                codes_or_number_.push_back(line_);
+        if (found.agrees() || found.comment.empty() ||
+            remark_of(" " + std::string(found.comment)) == 1)
+            return;
+        if (reader_.begins_with_step(found.comment))
+            comments_or_steps_.push_back(line_);
+        else
+            remarked_ = true;
+    }
+
+    void add(const row_meaning& found, const step_number& number, std::string_view row) {
+        const char slot = number.slot ? number.slot : slot_;
+        Counts& counts = counts_[slot ? static_cast<size_t>(slot - 'A' + 1) : 0];
+        if (found.score < 0 && way.numbered && number.number < 0 && !is_digit(row[0]))
+            return warn(remarks_,
+                        format_text("Line %d was left out, as it is no step: %s.", line_,
+                                    std::string(cut_at_character(row, shown_limit)).c_str()));
+        // The numbers count the rows, or the steps.
+        const bool counts_steps = number.number == counts.steps + 1;
+        const bool counted = !in_order_ || counts_steps || number.number == counts.rows + 1;
+        if (!accept(found, number.number < 0 || counted, counts.steps + 1, number.number)) {
+            counts.steps = counts.rows = number.number >= 0 ? number.number : counts.steps + 1;
+            return;
+        }
+        if (number.number >= 0) {
+            uncounted_ = 0;
+        } else if (way.numbered) {
+            ++uncounted_steps_;
+            if (uncounted_ == 0) uncounted_ = line_;
+        }
+        if (found.steps.size() > 1 && !result.several_line) result.several_line = line_;
+        result.capitals |= found.capitals;
+        result.coded |= found.coded;
+        slot_ = slot;
+        ++counts.rows;
+        for (qd_program_step step : found.steps) {
+            ++counts.steps;
+            step.line = line_;
+            step.number = number.number >= 0 && counts_steps ? counts.steps : -1;
+            step.bank = slot;
+            result.steps.push_back(std::move(step));
+        }
+    }
+
+    bool accept(const row_meaning& found, bool counted, int expected, int number) {
+        const size_t errors = result.errors.size();
+        const std::string codes = codes_of(found.steps), text = text_of(found.steps);
+        if (found.score < 0)
+            fail_unread(line_);
+        else if (found.tied)
+            refuse(line_, ambiguous(line_));
+        else if (!found.differs.empty())
+            refuse(line_,
+                   format_text("Line %d: listing has keycode %s, which is %s, but the mnemonic %s, "
+                               "which is keycode %s, was given instead.",
+                               line_, codes.c_str(), text.c_str(), found.mnemonic.c_str(),
+                               codes_of(found.differs).c_str()));
+        else if (!counted)
+            refuse(line_,
+                   format_text("Line %d: expected step %d, found %d.", line_, expected, number));
+        else if (vocabulary_.has_codes() &&
+                 result.steps.size() + found.steps.size() > program_step_limit)
+            refuse(line_,
+                   format_text("Line %d: listing exceeds %d steps.", line_, program_step_limit));
+        else if (!found.mnemonic.empty())
+            warn(result.unrecognized,
+                 format_text("Line %d: unrecognized mnemonic %s. Used keycode %s (%s).", line_,
+                             found.mnemonic.c_str(), codes.c_str(), text.c_str()));
+        return result.errors.size() == errors;
+    }
+
+    const Vocabulary& vocabulary_;
+    std::string_view model_;
+    RowReader reader_;
+    const bool in_order_;
+    std::array<Counts, 5> counts_;  // of each slot; the first is for models without
+    char slot_ = 0;
+    int line_ = 0;
+    size_t unread_ = 0;        // rows that say nothing
+    int remarks_ = 0;          // the same where the others have numbers
+    int uncounted_steps_ = 0;  // steps without a number among those with one
+    int uncounted_ = 0;        // the first of them that no number behind it has counted
+
+    // Lines that leave something open, and what settles it.
+    std::vector<int> codes_or_number_;  // "25"
+    bool named_and_coded_ = false;      // then it is a keycode without its name, or the reverse
+    std::vector<int> comments_or_steps_;
+    bool remarked_ = false;  // others are comments for sure
+    std::vector<int> without_codes_;
+};
+
+// What the beginnings of all rows tell.
+struct Beginnings {
+    size_t numbers = 0;  // rows that begin with one
+    size_t counted = 0;  // of these: with a higher one than the row before
+    size_t dashed = 0;   // of these: with a dash behind it
+
+    Beginnings(std::string_view model, const std::vector<listing_row>& rows) {
+        int before = 0;
+        for (const auto& row : rows) {
+            const std::string_view text = row.text;
+            size_t end = text.find_first_of("\t|;,");
+            // "1, ENTER" can be two steps.
+            if (end + 1 < text.size() && text[end + 1] == ' ' && text[end] != '|') end = text.npos;
+            const auto taken = take_step_number(model, text.substr(0, end));
+            if (taken.number < 0 || (taken.rest.empty() && end >= text.size())) continue;
+            ++numbers;
+            dashed += taken.rest == "-" || taken.rest.starts_with("- ");
+            if (taken.number != 1 && (before == 0 || taken.number <= before)) continue;
+            ++counted;
+            before = taken.number;
+        }
+    }
+};
+
+// "01;LBL A" is a table, "LBL A; STO 1" are two steps, and "1, ENTER" above "2, +" is either.
+bool could_part_cells(char separator, std::string_view model,
+                      const std::vector<listing_row>& rows) {
+    size_t tight = 0, listed = 0;
+    for (const auto& row : rows) {
+        const std::string_view text = row.text;
+        const size_t at = text.find(separator);
+        if (at == text.npos) continue;
+        const bool sign = separator == ',' || separator == ';';
+        tight += !sign || at + 1 == text.size() || text[at + 1] != ' ';
+        const auto first = take_step_number(model, text.substr(0, at));
+        listed += first.rest.empty() && first.number == static_cast<int>(listed) + 1;
+    }
+    return tight * 2 > rows.size() || (listed > 1 && listed == rows.size());
+}
+
+std::vector<Way> ways_of(const Vocabulary& vocabulary, std::string_view model,
+                         const std::vector<listing_row>& rows) {
+    std::string separators = " ";
+    for (const char separator : {'\t', ';', ','})
+        if (could_part_cells(separator, model, rows)) separators += separator;
+    if (could_part_cells('|', model, rows)) separators = "|";
+    const Beginnings found(model, rows);
+    const bool surely = found.counted * 2 > rows.size();
+    const bool all_dashed = found.numbers > 1 && found.dashed == found.numbers;
+    std::vector<Way> ways;
+    for (const char separator : separators)
+        for (const auto columns : {Columns::codes_names, Columns::names_codes, Columns::names,
+                                   Columns::codes, Columns::either}) {
+            if (columns != Columns::names && !vocabulary.has_codes()) continue;
+            if (columns == Columns::either && separator != ' ') continue;
+            if (!surely && !all_dashed) ways.push_back({columns, separator, false, false});
+            if (!all_dashed && (found.counted > 0 || separator != ' '))
+                ways.push_back({columns, separator, true, false});
+            if (found.dashed * 2 > found.numbers) ways.push_back({columns, separator, true, true});
+        }
+    return ways;
+}
+
+rows_reading read_best(const Vocabulary& vocabulary, std::string_view model,
+                       const std::vector<listing_row>& rows, bool in_order) {
+    std::vector<OneWay> readings;
+    for (const Way& way : ways_of(vocabulary, model, rows)) {
+        readings.emplace_back(vocabulary, model, way, in_order);
+        readings.back().read(rows);
+    }
+    const auto best =
+        std::ranges::min_element(readings, {}, [](const OneWay& one) { return one.nonsense(); });
+    if (!best->reads_all()) return std::move(best->result);
+    const auto& steps = best->result.steps;
+    for (const auto& other : readings) {
+        if (!other.reads_all() || other.left_out() > best->left_out() ||
+            other.way.columns == Columns::either)
+            continue;
+        const auto [mine, its] =
+            std::ranges::mismatch(steps, other.result.steps, [](const auto& a, const auto& b) {
+                return a.codes == b.codes && a.user == b.user && a.bank == b.bank;
+            });
+        if (mine == steps.end() && its == other.result.steps.end()) continue;
+        const int line = mine != steps.end() ? mine->line : its->line;
+        best->result.errors.emplace_back(line, ambiguous(line));
+        break;
+    }
+    return std::move(best->result);
+}
+}  // namespace
+
+rows_reading read_listing_rows(Vocabulary& vocabulary, std::string_view model,
+                               std::vector<listing_row> rows, bool in_order) {
+    if (rows.empty()) return {};
+    const auto is_framed = [](const auto& row) { return row.text.starts_with('|'); };
+    if (static_cast<size_t>(std::ranges::count_if(rows, is_framed)) * 2 > rows.size())
+        for (auto& row : rows)
+            if (is_framed(row)) row.text.erase(0, 1);
+    vocabulary.capitals = true;
+    auto reading = read_best(vocabulary, model, rows, in_order);
+    if (reading.capitals) return reading;
+    vocabulary.capitals = false;
+    return read_best(vocabulary, model, rows, in_order);
+}

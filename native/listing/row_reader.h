@@ -1,0 +1,59 @@
+// What a row says when it is known in which columns keycodes and names stand.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "listing/row_text.h"
+#include "listing/vocabulary.h"
+
+enum class Columns { names, codes_names, names_codes, codes, either };
+
+struct row_meaning {
+    step_sequence steps = {};
+    int score = -1;                 // how much speaks for it; -1: it says nothing
+    bool tied = false;              // as much speaks for other steps
+    bool coded = false;             // by keycodes
+    bool capitals = false;          // in the name
+    step_sequence differs = {};     // what the name stands for, if not for the keycodes
+    std::string mnemonic = {};      // then, and when nobody knows it
+    std::string_view comment = {};  // which nothing marks but its place
+
+    bool agrees() const;  // keycodes and name say the same
+};
+
+// A key of numbers.
+bool is_entry(const qd_program_step&);
+
+class RowReader {
+public:
+    RowReader(const Vocabulary& vocabulary, std::string_view model, Columns columns)
+        : vocabulary_(vocabulary), model_(model), columns_(columns) {}
+
+    // `before` are the steps of the rows above.
+    row_meaning read_text(std::string_view row, std::span<const qd_program_step> before);
+    row_meaning read_cells(const std::vector<std::string>& cells,
+                           std::span<const qd_program_step> before);
+
+    // By name, or several: "LBL A, STO 1, RTN". A sequence for each meaning.
+    std::vector<step_sequence> steps_of(std::string_view text) const;
+    // Whether a comment could be a step, too.
+    bool begins_with_step(std::string_view comment);
+
+private:
+    step_sequence coded(const std::vector<row_field>& fields, size_t from, size_t to) const;
+    step_sequence coded(std::string_view text) const;
+    void read_names(std::string_view text);
+    void read_codes(std::string_view text);
+    void consider(row_meaning);
+    bool agree(const step_sequence& codes, std::string_view name, std::string_view comment);
+    void disagree(const step_sequence& codes, std::string_view name);
+
+    const Vocabulary& vocabulary_;
+    std::string_view model_;
+    const Columns columns_;
+    std::span<const qd_program_step> before_;
+    row_meaning best_;
+};

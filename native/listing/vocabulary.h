@@ -1,0 +1,25 @@
+// What the rows of a listing can say on a calculator: the steps that a name or keycodes stand for.
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "listing/program.h"
+
+using step_sequence = std::vector<qd_program_step>;
+
+class Vocabulary {
+public:
+    virtual ~Vocabulary() = default;
+    // Where nothing is written in capitals, "gto a" is GTO A.
+    bool capitals = true;
+
+    // One for each meaning that the text has; none: it is no step. A number in one piece is several
+    // steps where each of its keys is one. The steps before it can have a shift key at their end.
+    virtual std::vector<step_sequence> named(std::string_view text,
+                                             std::span<const qd_program_step> before) const = 0;
+    virtual bool has_codes() const = 0;
+    // Empty when these are no keycodes.
+    virtual step_sequence coded(std::span<const std::string_view> codes) const = 0;
+};
