@@ -69,6 +69,12 @@ xmlNodePtr find_numbered(xmlNodePtr node, const char* name, const char* number, 
     return nullptr;
 }
 
+// Of a slide switch.
+xmlNodePtr find_position(xmlNodePtr root, int number, int position) {
+    const xmlNodePtr found = find_numbered(root, "switch", "number", number);
+    return found ? find_numbered(found->children, "switch_pos", "position", position) : nullptr;
+}
+
 xmlNodePtr find_rom_chip(xmlNodePtr node) {
     for (; node; node = node->next) {
         if (node->type != XML_ELEMENT_NODE) continue;
@@ -143,11 +149,16 @@ void definition::set_arch_variant(int variant) {
         format_text("0x%02x", static_cast<unsigned>(variant)));
 }
 
+std::vector<std::string> definition::positions(int number) const {
+    std::vector<std::string> names;
+    while (const xmlNodePtr node = find_position(xmlDocGetRootElement(doc->xml), number,
+                                                 static_cast<int>(names.size())))
+        names.push_back(attribute(node, "name"));
+    return names;
+}
+
 void definition::set_switch(int number, int position, const std::string& flag, bool value) {
-    const xmlNodePtr found =
-        find_numbered(xmlDocGetRootElement(doc->xml), "switch", "number", number);
-    const xmlNodePtr node =
-        found ? find_numbered(found->children, "switch_pos", "position", position) : nullptr;
+    const xmlNodePtr node = find_position(xmlDocGetRootElement(doc->xml), number, position);
     if (!node) return;
     xmlNodePtr sets = nullptr;
     for (xmlNodePtr one = node->children; one; one = one->next) {

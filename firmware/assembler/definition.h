@@ -22,6 +22,8 @@ public:
     void set_key_code(int user_keycode, int code);
     int arch_variant() const;
     void set_arch_variant(int);
+    // The names of a slide switch's positions.
+    std::vector<std::string> positions(int switch_number) const;
     // Of its flags a slide switch sets none but this one in that position.
     void set_switch(int number, int position, const std::string& flag, bool value);
     // The bit of a display register that lights the segment of a digit; -1, -1 for none.

@@ -2,16 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <sstream>
 
+#include "base/words.h"
 #include "legends.h"
-
-std::vector<std::string> words(const char* text) {
-    std::istringstream in(text);
-    std::vector<std::string> result;
-    for (std::string word; in >> word;) result.push_back(word);
-    return result;
-}
 
 namespace {
 
@@ -35,7 +28,8 @@ std::vector<std::vector<Key>> rows_of(const Keyboard& keyboard) {
 void add_legends(std::vector<Key>& keys, const ShiftedRow& row, std::vector<Bracket>& brackets) {
     const auto fill = [&](const char* text, std::string Key::*field) {
         size_t n = 0;
-        for (std::string word : words(text)) {
+        for (const std::string_view written : words(text)) {
+            std::string word(written);
             if (n >= keys.size()) break;
             Key& key = keys[n++];
             if (word[0] == '[') {

@@ -32,4 +32,3 @@ struct Board {
 };
 
 Board board_of(Shape shape, const std::string& model, const Keyboard& keyboard);
-std::vector<std::string> words(const char* text);

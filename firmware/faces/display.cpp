@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "board.h"
+#include "base/words.h"
 
 namespace {
 
@@ -80,13 +80,14 @@ void draw_display(FaceFile& f, const DisplayKind& kind, double x, double y, doub
     // As much room between them as their texts leave.
     constexpr double size = 8.5;
     double space = w - 16;
-    for (const auto& name : names) space -= text_width(name, size);
+    for (const auto name : names) space -= text_width(std::string(name), size);
     space /= static_cast<double>(names.size() - 1);
     double at = x + 8;
     for (size_t n = 0; n < names.size(); ++n) {
-        const double width = text_width(names[n], size);
+        const std::string name(names[n]);
+        const double width = text_width(name, size);
         f.put("annunciator %zu %.1f %.1f %.1f 11 %.1f %s \"%s\"", n, at - 1, y + h - 13, width + 2,
-              size, names[n] == "✱" ? "medium" : "bold", names[n].c_str());
+              size, name == "✱" ? "medium" : "bold", name.c_str());
         at += width + space;
     }
 }

@@ -7,7 +7,9 @@
 #include <fstream>
 #include <string>
 
+#include "base/words.h"
 #include "board.h"
+#include "definition.h"
 #include "display.h"
 #include "lettering.h"
 
@@ -17,53 +19,45 @@ namespace {
 
 // What a series looks like.
 struct Look {
-    const char* models;  // between blanks
+    const char* models;  // by blanks
     Shape shape;
     bool led;
     int cells;        // of the display
     const char* top;  // colours of the case, from top to bottom
     const char* low;
     bool light_digits;
-    const char* blue = "";  // keys by their names, between blanks
+    const char* blue = "";  // keys by their names
 };
 constexpr Look looks[] = {
-    {" 35 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true,
-     " + − × ÷ ENTER↑ CHS EEX CLx CLR "},
-    {" 45 70 80 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, " + − × ÷ ENTER↑ "},
-    {" 55 65 67 ", Shape::pocket, true, 15, "#4a4540", "#2a2623", true},
-    {" 21 22 25 25c 27 29c 19c ", Shape::pocket, true, 12, "#4d443b", "#2b2520", true},
-    {" 31e 32e 33e 33c 34c 37e 38e 38c ", Shape::pocket, true, 11, "#51463c", "#2c2621", false},
-    {" 97 95c ", Shape::desktop, true, 15, "#4a4540", "#2a2623", true},
-    {" 41c 41cv 41cx ", Shape::pocket, false, 12, "#3b3c3f", "#202123", false},
-    {" 10c 11c 12c 15c 16c ", Shape::wide, false, 11, "#3a3a3c", "#1f1f21", false},
+    {"35", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "+ − × ÷ ENTER↑ CHS EEX CLx CLR"},
+    {"45 70 80", Shape::pocket, true, 15, "#4a4540", "#2a2623", true, "+ − × ÷ ENTER↑"},
+    {"55 65 67", Shape::pocket, true, 15, "#4a4540", "#2a2623", true},
+    {"21 22 25 25c 27 29c 19c", Shape::pocket, true, 12, "#4d443b", "#2b2520", true},
+    {"31e 32e 33e 33c 34c 37e 38e 38c", Shape::pocket, true, 11, "#51463c", "#2c2621", false},
+    {"97 95c", Shape::desktop, true, 15, "#4a4540", "#2a2623", true},
+    {"41c 41cv 41cx", Shape::pocket, false, 12, "#3b3c3f", "#202123", false},
+    {"10c 11c 12c 15c 16c", Shape::wide, false, 11, "#3a3a3c", "#1f1f21", false},
 };
 
 struct Slide {
-    const char* models;
     int number;
-    const char* positions;  // by blanks
-    int start;
-    bool turned = false;  // the first position is on the right
+    std::vector<std::string> positions;
+    ptrdiff_t start;
+    bool turned;  // the first position is on the right
 };
-constexpr Slide slides[] = {
-    {" 35 45 70 80 55 65 67 21 22 25 25c 27 29c 19c 31e 32e 33e 33c 34c 37e 38e 38c "
-     "97 95c 10 91 92 ",
-     0, "OFF ON", 1},
-    {" 21 ", 1, "DEG RAD", 0},
-    {" 22 ", 1, "BEGIN END", 1},
-    {" 65 ", 1, "RUN W/PRGM", 0, true},
-    {" 55 ", 1, "TIMER PRGM RUN", 2},
-    {" 25 25c 29c 19c 33e 33c 34c ", 1, "PRGM RUN", 1},
-    {" 67 ", 1, "W/PRGM RUN", 1},
-    {" 19c ", 2, "MAN TRACE NORM", 0},
-    {" 97 95c 91 92 ", 1, "MAN TRACE NORM", 0},
-    {" 91 ", 2, "DEG GRD RAD", 0},
-    {" 97 95c ", 2, "PRGM RUN", 1},
-    {" 38e 38c ", 1, "END BEGIN", 0, true},
-    {" 38e 38c ", 2, "M.DY D.MY", 0, true},
-};
-bool among(const char* words, const std::string& word) {
-    return std::string_view(words).find(" " + word + " ") != std::string_view::npos;
+// Where the slide switches of a new calculator stand, and what has its place on the right.
+constexpr const char *at_start = "ON RUN END M.DY DEG MAN", *on_the_right = "RUN END M.DY";
+
+std::vector<Slide> slides_of(const definition& calculator) {
+    std::vector<Slide> slides;
+    for (int number = 0; number < 4; ++number) {
+        const auto names = calculator.positions(number);
+        if (names.empty()) continue;
+        const auto start = std::ranges::find_if(
+            names, [](const std::string& name) { return has_word(at_start, name); });
+        slides.push_back({number, names, start - names.begin(), has_word(on_the_right, names[0])});
+    }
+    return slides;
 }
 
 std::string upper(std::string name) {
@@ -86,7 +80,7 @@ const char* paint_of(const Look& look, const Key& key) {
     const std::string& n = key.name;
     if (n == "f" || n == "f⁻¹" || n == "shift") return "gold";
     if (n == "h") return "black";
-    if (n == "g" || among(look.blue, n)) return "blue";
+    if (n == "g" || has_word(look.blue, n)) return "blue";
     const bool digit = (n.size() == 1 && n[0] >= '0' && n[0] <= '9') || n == "." || n == "π";
     return digit && look.light_digits ? "light" : "dark";
 }
@@ -171,7 +165,7 @@ double track_of(size_t positions) { return slide_step * static_cast<double>(posi
 
 // How far a slide switch with its words reaches from its middle: to the left (0) or right (1).
 double reach(const Slide& slide, size_t side) {
-    const auto names = words(slide.positions);
+    const auto& names = slide.positions;
     if (names.size() == 2)
         return track_of(2) / 2 + to_words +
                text_width(names[slide.turned ? 1 - side : side], word_size);
@@ -180,10 +174,10 @@ double reach(const Slide& slide, size_t side) {
 
 // The words can be clicked, too.
 void draw_slide(FaceFile& f, const Slide& slide, double x, double y) {
-    const auto names = words(slide.positions);
+    const auto& names = slide.positions;
     const size_t count = names.size();
     const double w = track_of(count), start = x - w / 2;
-    f.put("switch %d %.1f %.1f %.1f 16 %zu %d", slide.number, start, y - 8, w, count, slide.start);
+    f.put("switch %d %.1f %.1f %.1f 16 %zu %td", slide.number, start, y - 8, w, count, slide.start);
     f.put("rect %.1f %.1f %.1f 16 radius 4 fill #0a0a0b", start, y - 8, w);
     f.put("rect %.1f %.1f %.1f 15 radius 3.5 stroke #FFFFFF30 1", start + .5, y - 7.5, w - 1);
     double word = x - reach(slide, 0);
@@ -204,7 +198,7 @@ void draw_slide(FaceFile& f, const Slide& slide, double x, double y) {
 }
 
 // A card is 5.8 keys long and 6.45 times as long as high. Its first label is above the first key.
-constexpr const char* card_readers = " 65 67 97 ";
+constexpr const char* card_readers = "65 67 97";
 constexpr double card_length = 5.814, card_start = 0.5 - 0.142 * card_length;  // in columns
 
 // How high the window is in which a pocket model shows a card: whole, also on a stretched face.
@@ -227,7 +221,9 @@ void draw_card_place(FaceFile& f, const Look& look, const Measures& m, double to
           x + w - 2, top + 2, x + w - 2, top + h - 2, x + 2, top + h - 2);
 }
 
-void draw_face(FaceFile& f, const Look& look, const std::string& model, const Keyboard& keyboard) {
+void draw_face(FaceFile& f, const Look& look, const Keyboard& keyboard,
+               const definition& calculator) {
+    const std::string model = calculator.model();
     Board board = board_of(look.shape, model, keyboard);
     for (Key& key : board.keys)
         if (model == "16c" && key.name == "←") key.name = "BSP";  // the same key in other words
@@ -237,12 +233,10 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
         front |= !key.front.empty() || !key.letter.empty();
     }
     const bool wide = look.shape == Shape::wide;
-    std::vector<Slide> own;
-    for (const Slide& slide : slides)
-        if (among(slide.models, model)) own.push_back(slide);
+    const auto slides = slides_of(calculator);
 
     const bool desktop = look.shape == Shape::desktop;
-    const bool cards = among(card_readers, model);
+    const bool cards = has_word(card_readers, model);
     Measures m{};
     m.column = wide ? 66 : 72;
     m.gap = cards ? 14 : 11;  // the labels of cards need narrow keys below them
@@ -256,7 +250,7 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
                              : look.led ? 62
                                         : 72,
                  display_top = 24;
-    m.top = display_top + display_h + (wide || desktop ? 38 : own.empty() ? 30 : 65);
+    m.top = display_top + display_h + (wide || desktop ? 38 : slides.empty() ? 30 : 65);
     if (cards && !desktop) {
         m.top += window - 14;
         m.window = true;
@@ -285,7 +279,7 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
     f.put("rect 0 0 %.0f 1.5 fill #FFFFFF30", width);
 
     f.put("\n# The display");
-    const DisplayKind kind{look.led, among(" 41c 41cv 41cx ", model), look.cells};
+    const DisplayKind kind{look.led, has_word("41c 41cv 41cx", model), look.cells};
     const std::string name = upper(model);
     if (wide) {
         f.put("rect 12 10 %.0f %.0f radius 8 gradient #d3cfc4 #a09b8e texture brushed 0 9 3 11",
@@ -318,10 +312,10 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
                                    : display_top + display_h + (cards ? 30 : 33);
     // As much room between them as their words leave.
     double space = room;
-    for (const Slide& slide : own) space -= reach(slide, 0) + reach(slide, 1);
-    space /= static_cast<double>(own.size() + 1);
+    for (const Slide& slide : slides) space -= reach(slide, 0) + reach(slide, 1);
+    space /= static_cast<double>(slides.size() + 1);
     double at = 0;
-    for (const Slide& slide : own) {
+    for (const Slide& slide : slides) {
         at += space + reach(slide, 0);
         draw_slide(f, slide, at, slide_y);
         at += reach(slide, 1);
@@ -346,13 +340,14 @@ void draw_face(FaceFile& f, const Look& look, const std::string& model, const Ke
 }
 
 // The face and the skin of a model; none when its keys are not known.
-bool draw(const std::string& model, const fs::path& folder) {
+bool draw(const definition& calculator, const fs::path& folder) {
+    const std::string model = calculator.model();
     const Keyboard* keyboard = keyboard_of(model);
     const Look* look = std::find_if(std::begin(looks), std::end(looks),
-                                    [&](const Look& one) { return among(one.models, model); });
+                                    [&](const Look& one) { return has_word(one.models, model); });
     if (!keyboard || look == std::end(looks)) return true;
     FaceFile face(folder / (model + ".face"));
-    draw_face(face, *look, model, *keyboard);
+    draw_face(face, *look, *keyboard, calculator);
     std::ofstream skin(folder / (model + ".kml"));
     skin << "global\n  title \"" << upper(model) << "\"\n  model \"" << model << "\"\n  face \""
          << model << ".face\"\nend\n";
@@ -374,8 +369,12 @@ int main(int count, char** arguments) {
         const fs::path folder = fs::path(arguments[2]) / model;
         fs::create_directories(folder);
         fs::copy_file(file, folder / file.path().filename(), fs::copy_options::overwrite_existing);
-        if (draw(model, folder)) continue;
-        std::fprintf(stderr, "cannot write to %s\n", folder.c_str());
+        std::string error;
+        const definition calculator = definition::read(file.path(), error);
+        if (error.empty() && !draw(calculator, folder))
+            error = "cannot write to " + folder.string();
+        if (error.empty()) continue;
+        std::fprintf(stderr, "%s\n", error.c_str());
         return 1;
     }
     return 0;

@@ -23,17 +23,18 @@ int fail(const std::string& why) {
     return 1;
 }
 
-// The slide switches that make keys write programs, with their positions.
-struct ProgramSwitch {
-    const char* models;  // between blanks
-    int number, program, run;
-};
-constexpr ProgramSwitch program_switches[] = {
-    {" 19c 25 25c 29c 33c 33e 34c 67 ", 1, 0, 1},
-    {" 55 ", 1, 1, 2},
-    {" 65 ", 1, 1, 0},
-    {" 95c 97 ", 2, 0, 1},
-};
+// The flag that tells keys to write programs belongs to the slide switch with PRGM and RUN.
+void write_program_switch(definition& calculator, const Bench::Flag& flag) {
+    for (int number = 0; number < 4; ++number) {
+        int position = 0;
+        for (const std::string& name : calculator.positions(number)) {
+            const bool run = name == "RUN";
+            if (run || name.ends_with("PRGM"))
+                calculator.set_switch(number, position, flag.name, flag.value == run);
+            ++position;
+        }
+    }
+}
 
 void write_display(definition& calculator, const DisplayMap& map) {
     for (size_t cell = 0; cell < map.bit.size(); ++cell)
@@ -114,12 +115,8 @@ int main(int count, char** arguments) {
         calculator.set_key_code(key.code, after[name]);
         if (!found.count(name) && name != "ON") missing += "  " + name;
     }
-    for (const ProgramSwitch& s : program_switches)
-        if (std::string_view(s.models).find(" " + calculator.model() + " ") != std::string::npos)
-            if (const auto flag = find_program_flag(*bench, found["2"]))
-                for (const int position : {s.program, s.run})
-                    calculator.set_switch(s.number, position, flag->name,
-                                          flag->value == (position == s.run));
+    if (const auto flag = find_program_flag(*bench, found["2"]))
+        write_program_switch(calculator, *flag);
     if (!calculator.write(path)) return fail("cannot write " + path);
     dprintf(terminal, "Found %zu of %zu keys.\n", found.size(), after.size());
     if (!missing.empty())

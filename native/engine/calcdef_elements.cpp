@@ -246,7 +246,7 @@ constexpr element_rule rules[] = {
     {"keyboard", "calcdef", "", read_keyboard},
     {"key", "keyboard", "user_keycode scan_line ret_line hw_keycode", read_key},
     {"switch", "keyboard", "number", read_switch},
-    {"switch_pos", "switch", "position", read_switch_pos},
+    {"switch_pos", "switch", "position name", read_switch_pos},
     {"flag", "switch_pos", "chip_id number value", read_flag},
     {"hybrid", "calcdef", "", nothing},
     {"chip", "calcdef hybrid", "id type index flags", read_chip},

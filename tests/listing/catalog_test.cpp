@@ -31,12 +31,14 @@ TEST(Catalog, KnowsTheSwitchesOfTheTemplates) {
         const qd_key_profile& profile = *profile_for(model);
         if (profile.mode_switch < 0) continue;
         const std::string text = read_whole(TEMPLATES "/" + model + ".qcf", 1 << 20).value();
-        const std::string start = format_text("<switch number=\"%d\"> <!-- ", profile.mode_switch);
-        const size_t at = text.find(start) + start.size();
-        const std::string names = text.substr(at, text.find(" -->", at) - at);
-        const auto positions = words(names, ", ");
-        EXPECT_EQ(positions.at(static_cast<size_t>(profile.prgm_position)), "PRGM") << model;
-        EXPECT_EQ(positions.at(static_cast<size_t>(profile.run_position)), "RUN") << model;
+        const size_t at = text.find(format_text("<switch number=\"%d\"", profile.mode_switch));
+        const auto position = [&](int number) {
+            const std::string start = format_text("position=\"%d\" name=\"", number);
+            const size_t name = text.find(start, at) + start.size();
+            return text.substr(name, text.find('"', name) - name);
+        };
+        EXPECT_EQ(position(profile.prgm_position), model == "67" ? "W/PRGM" : "PRGM") << model;
+        EXPECT_EQ(position(profile.run_position), "RUN") << model;
     }
 }
 
