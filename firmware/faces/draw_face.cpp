@@ -9,6 +9,7 @@
 
 #include "base/words.h"
 #include "board.h"
+#include "cards/picture/proportions.h"
 #include "definition.h"
 #include "display.h"
 #include "lettering.h"
@@ -197,9 +198,10 @@ void draw_slide(FaceFile& f, const Slide& slide, double x, double y) {
     }
 }
 
-// A card is 5.8 keys long and 6.45 times as long as high. Its first label is above the first key.
 constexpr const char* card_readers = "65 67 97";
-constexpr double card_length = 5.814, card_start = 0.5 - 0.142 * card_length;  // in columns
+// In columns of keys: the labels of a card lie above the first five.
+const double card_length = 1 / column_pitch_of({}),
+             card_start = 0.5 - column_a_of({}) * card_length;
 
 // How high the window is in which a pocket model shows a card: whole, also on a stretched face.
 constexpr double window = 70;
@@ -214,7 +216,8 @@ void draw_card_place(FaceFile& f, const Look& look, const Measures& m, double to
               5 * m.column + 8, window);
         return;
     }
-    const double x = m.left + card_start * m.column, w = card_length * m.column, h = w / 6.45;
+    const double x = m.left + card_start * m.column, w = card_length * m.column,
+                 h = w / card_proportion::length;
     f.put("color card_stock #191a1c\ncolor card_clip #101113");
     f.put("rect %.1f %.1f %.1f %.1f fill card_stock", x, top, w, h);
     f.put("path card_clip M %.1f %.1f L %.1f %.1f L %.1f %.1f L %.1f %.1f", x + 2, top + 2,

@@ -6,8 +6,8 @@
 #include "cards/picture/artwork.h"
 
 namespace card_proportion {
-constexpr double length = 6.45;         // of a card, to its height
-constexpr double design = 6.45 / 6.19;  // the design's height, to that of a picture
+constexpr double length = 6.45;           // of a card, to its height
+constexpr double design = length / 6.19;  // the design's height, to that of a picture
 }  // namespace card_proportion
 
 inline int whole_pixels(double value) { return static_cast<int>(std::lround(value)); }
