@@ -1,5 +1,7 @@
 #include "object_file.h"
 
+#include <algorithm>
+#include <map>
 #include <sstream>
 
 #include "base/text.h"
@@ -36,29 +38,41 @@ std::vector<rom_line> read_object_file(const std::string& text, int arch, std::s
         error = "this is no text file" + what_is_wanted(arch);
         return {};
     }
+    const auto listed = [&](const std::string& line) {
+        return ops->parse_listing_line ? ops->parse_listing_line(line) : std::nullopt;
+    };
+    std::vector<std::string> lines;
+    std::istringstream in(text);
+    for (std::string line; std::getline(in, line);) lines.push_back(line);
+    // Between the words of a listing there are lines of its own; in a dump such a line is a lost
+    // word.
+    const bool listing = std::ranges::any_of(lines, &std::optional<rom_line>::has_value, listed);
+
     std::vector<rom_line> words;
-    std::istringstream lines(text);
-    bool listing = false;
-    int number = 0, unread = 0;
-    for (std::string line; std::getline(lines, line);) {
+    std::map<std::pair<int, int>, int> known;  // by bank and address
+    int number = 0;
+    const auto refuse = [&](const char* why) {
+        error = format_text("line %d ", number) + why + what_is_wanted(arch);
+        return std::vector<rom_line>{};
+    };
+    for (const std::string& line : lines) {
         ++number;
-        const std::string object(trim(line));
-        // The listing first: a line of it that has but word and address would look like a dump's.
-        auto word = ops->parse_listing_line ? ops->parse_listing_line(line) : std::nullopt;
-        listing |= word.has_value();
-        if (!word) word = ops->parse_object_line(with_colon(object));
-        if (word && (word->word < 0 || word->word > 0x3FF)) {
-            error = format_text("line %d: the word has more than ten bits", number);
-            return {};
+        const std::string object(trim(line.substr(0, line.find('#'))));
+        const auto dumped = ops->parse_object_line(with_colon(object));
+        const auto word = listing ? listed(line) : dumped;
+        if (!word) {
+            if (listing && dumped) return refuse("is of a dump, and others are of a listing");
+            if (!listing && !object.empty()) return refuse("holds no word");
+            continue;
         }
-        if (word)
-            words.push_back(*word);
-        else if (!unread && !object.empty() && object[0] != '#')
-            unread = number;
+        if (word->word > 0x3FF) return refuse("has a word of more than ten bits");
+        for (int bank = 0; word->banks >> bank; ++bank)
+            if (word->banks >> bank & 1 &&
+                known.emplace(std::pair(bank, word->address), word->word).first->second !=
+                    word->word)
+                return refuse("has another word for an address that was there before");
+        words.push_back(*word);
     }
-    // A listing has lines of its own between the words; in a dump such a line is a lost word.
-    if (unread && !listing)
-        error = format_text("line %d holds no word", unread) + what_is_wanted(arch);
-    if (error.empty() && words.empty()) error = "there is no word in it" + what_is_wanted(arch);
-    return error.empty() ? words : std::vector<rom_line>{};
+    if (words.empty()) error = "there is no word in it" + what_is_wanted(arch);
+    return words;
 }

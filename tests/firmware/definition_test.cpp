@@ -52,11 +52,13 @@ TEST_F(dump, becomes_a_calculator) {
 }
 
 TEST_F(dump, is_refused_with_the_reason) {
-    EXPECT_EQ(make("0000:123\n0001:4E0\n"), "line 2: the word has more than ten bits");
     const std::string wanted =
         ". A dump has one word a line, its address in front: 0123:3e0, in hexadecimal. "
         "docs/calculators.md shows the forms";
     EXPECT_EQ(make("0000:123\n0001:3E\n0002:\n"), "line 2 holds no word" + wanted);
+    EXPECT_EQ(make("0000:123\n0001:4E0\n"), "line 2 has a word of more than ten bits" + wanted);
+    EXPECT_EQ(make("0000:123\n0000:123 # again\n0000:124\n"),
+              "line 3 has another word for an address that was there before" + wanted);
     EXPECT_EQ(make({"\0\1\2\3\0\1", 6}), "this is no text file" + wanted);
     EXPECT_EQ(make("0002:123\n"), "the definition has no ROM at $0002");
     EXPECT_EQ(make("# nothing\n"), "there is no word in it" + wanted);

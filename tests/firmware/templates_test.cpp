@@ -102,6 +102,19 @@ TEST(Templates, have_switches_that_readers_and_printers_leave_alone) {
     }
 }
 
+// A listing has the word first, and the source behind the address.
+TEST(Templates, take_a_listing_or_a_dump) {
+    const std::string heading = "  the source\n", first = "   12    1740  0000  nop\n",
+                      second = "   13    0001  0002\n";
+    const auto made = make("25", dump(heading + first + second));
+    ASSERT_TRUE(made.sim) << made.error;
+    EXPECT_EQ(sim_read_rom(*made.sim, 0, 0), 01740);
+    EXPECT_EQ(sim_read_rom(*made.sim, 0, 2), 1);
+    EXPECT_EQ(sim_read_rom(*made.sim, 0, 1), 0);
+    EXPECT_EQ(make("25", dump(first + "0001  0002\n")).error.substr(0, 54),
+              "line 2 is of a dump, and others are of a listing. A du");
+}
+
 TEST(Templates, take_a_module_file_with_its_banks) {
     written_module rom;
     rom.with("0 1 2 3 5 5b2");
