@@ -43,6 +43,7 @@ struct Plan {
     const qd_port_module& was(int port) const { return before[static_cast<size_t>(port - 1)]; }
 };
 
+// A module that takes its own place keeps what it holds.
 bool is_in_port(const sim_handle& sim, int port, const std::string& path) {
     const plugin_module* module = plugin_module_get_by_port(sim, port);
     std::string ignored;
@@ -58,7 +59,8 @@ std::optional<Plan> plan_change(qdq_app& app, qd_module_change kind, int port, i
         error = std::move(reason);
         return std::nullopt;
     };
-    const auto current = qd_ports_current(*app.machine.sim);
+    sim_handle& sim = *app.machine.sim;
+    const auto current = qd_ports_current(sim);
     if (!current) return give_up("Modules plug into an HP-41.");
     if (!is_port(port)) return give_up("Choose a port from 1 to 4.");
     Plan plan{kind, *current, *current, {}};
@@ -68,7 +70,7 @@ std::optional<Plan> plan_change(qdq_app& app, qd_module_change kind, int port, i
             if (!module) return give_up("This file is not an HP-41 module (MOD1 or MOD2).");
             if (!qd_port_accepts(model_of(app), plan.before, port, *module, error)) return {};
             plan.at(port) = *module;
-            if (is_in_port(*app.machine.sim, port, path)) return plan;  // it keeps what it holds
+            if (is_in_port(sim, port, path)) return plan;
             break;
         }
         case qd_module_change::remove:
@@ -79,7 +81,10 @@ std::optional<Plan> plan_change(qdq_app& app, qd_module_change kind, int port, i
             if (!is_port(destination) || destination == port || !plan.was(port).present)
                 return give_up("Choose an occupied port and a different port to move it to.");
             std::swap(plan.at(port), plan.at(destination));
-            if (plan.was(destination).present) plan.unplugged.push_back(destination);
+            if (!plan.was(destination).present) break;
+            if (is_in_port(sim, port, plugin_module_get_by_port(sim, destination)->path))
+                return plan;
+            plan.unplugged.push_back(destination);
             break;
     }
     if (plan.was(port).present) plan.unplugged.push_back(port);

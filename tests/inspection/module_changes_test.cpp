@@ -66,8 +66,11 @@ TEST_F(ModuleChanges, KeepWhatTheModuleDoesNotTakeAlong) {
     EXPECT_EQ(preview(remove, 3), "Nothing in memory is lost.");
     ASSERT_TRUE(sim_module_page_write(m.sim(), *ram, 0, 7, 0x155));
     EXPECT_EQ(preview(remove, 3), "What was written into the RAM of RAM in port 3 is lost.");
-    EXPECT_EQ(preview(qd_module_change::install, 3, 0, ram->path), "Nothing in memory is lost.")
-        << "the same module again";
+    // The same module in the place of itself is no other one.
+    EXPECT_EQ(preview(qd_module_change::install, 3, 0, ram->path), "Nothing in memory is lost.");
+    install(ram->path, 3);
+    EXPECT_EQ(preview(move, 1, 2), "Nothing in memory is lost.");
+    ram = plugin_module_get_by_port(m.sim(), 3);
     ASSERT_TRUE(sim_module_page_write_enable(m.sim(), *ram, 0, false));
     const auto display = m.app->machine.display;
 
