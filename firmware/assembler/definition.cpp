@@ -3,6 +3,7 @@
 #include <libxml/parser.h>
 #include <libxml/tree.h>
 
+#include <functional>
 #include <map>
 
 #include "base/text.h"
@@ -56,34 +57,30 @@ void set(xmlNodePtr node, const char* name, const std::string& value) {
     xmlSetProp(node, xml(name), xml(value.c_str()));
 }
 
-// The first element of that name for which the attribute is the number.
-xmlNodePtr find_numbered(xmlNodePtr node, const char* name, const char* number, int value) {
+// The first element of that name that fits.
+xmlNodePtr find(xmlNodePtr node, const char* name, const std::function<bool(xmlNodePtr)>& fits) {
     for (; node; node = node->next) {
         if (node->type != XML_ELEMENT_NODE) continue;
-        if (xmlStrEqual(node->name, xml(name)) &&
-            parse_integer(trim(attribute(node, number))) == value)
-            return node;
-        if (const xmlNodePtr inner = find_numbered(node->children, name, number, value))
-            return inner;
+        if (xmlStrEqual(node->name, xml(name)) && fits(node)) return node;
+        if (const xmlNodePtr inner = find(node->children, name, fits)) return inner;
     }
     return nullptr;
+}
+xmlNodePtr find_numbered(xmlNodePtr node, const char* name, const char* number, int value) {
+    return find(node, name, [&](xmlNodePtr one) {
+        return parse_integer(trim(attribute(one, number))) == value;
+    });
+}
+xmlNodePtr find_chip(xmlNodePtr node, const char* type) {
+    return find(node, "chip", [&](xmlNodePtr one) {
+        return attribute(one, "type").find(type) != std::string::npos;
+    });
 }
 
 // Of a slide switch.
 xmlNodePtr find_position(xmlNodePtr root, int number, int position) {
     const xmlNodePtr found = find_numbered(root, "switch", "number", number);
     return found ? find_numbered(found->children, "switch_pos", "position", position) : nullptr;
-}
-
-xmlNodePtr find_rom_chip(xmlNodePtr node) {
-    for (; node; node = node->next) {
-        if (node->type != XML_ELEMENT_NODE) continue;
-        if (xmlStrEqual(node->name, xml("chip")) &&
-            attribute(node, "type").find("rom") != std::string::npos)
-            return node;
-        if (const xmlNodePtr inner = find_rom_chip(node->children)) return inner;
-    }
-    return nullptr;
 }
 
 // Memories for all the words, by whole pages. Banks that hold the same share one.
@@ -133,10 +130,23 @@ std::optional<int> definition::key_code(int user_keycode) const {
     return code ? std::optional(static_cast<int>(*code)) : std::nullopt;
 }
 
-void definition::set_key_code(int user_keycode, int code) {
-    if (const xmlNodePtr key =
-            find_numbered(xmlDocGetRootElement(doc->xml), "key", "user_keycode", user_keycode))
-        set(key, "hw_keycode", format_text("0x%02x", static_cast<unsigned>(code)));
+void definition::set_key_code(int user_keycode, int code, const std::string& name) {
+    const xmlNodePtr root = xmlDocGetRootElement(doc->xml);
+    xmlNodePtr key = find_numbered(root, "key", "user_keycode", user_keycode);
+    if (!key) {
+        const xmlNodePtr keyboard = find(root, "keyboard", [](xmlNodePtr) { return true; });
+        xmlNodeAddContent(keyboard, xml("  "));
+        key = xmlNewChild(keyboard, nullptr, xml("key"), nullptr);
+        set(key, "user_keycode", format_text("%d", user_keycode));
+        if (find_chip(root, "pick"))
+            set(key, "ret_line", "pka");  // the printer's chip has the keys
+        xmlNodeAddContent(keyboard, xml("\n  "));
+    }
+    set(key, "hw_keycode", format_text("0x%02x", static_cast<unsigned>(code)));
+    const xmlNodePtr beside = key->next ? key->next->next : nullptr;
+    if (beside && beside->type == XML_COMMENT_NODE) return;
+    xmlAddNextSibling(key, xmlNewComment(xml((' ' + name + ' ').c_str())));
+    xmlAddNextSibling(key, xmlNewText(xml(" ")));
 }
 
 int definition::arch_variant() const {
@@ -193,7 +203,7 @@ void definition::put(const std::vector<rom_line>& words, std::string& error) {
     std::vector<rom_memory> memories;
     find_memories(root, memories);
     if (memories.empty()) {
-        const xmlNodePtr chip = find_rom_chip(root);
+        const xmlNodePtr chip = find_chip(root, "rom");
         if (!chip) {
             error = "the definition has no chip for ROM";
             return;

@@ -19,7 +19,8 @@ public:
     int arch() const;
     std::string model() const;
     std::optional<int> key_code(int user_keycode) const;
-    void set_key_code(int user_keycode, int code);
+    // The name is for people, who read it beside the code.
+    void set_key_code(int user_keycode, int code, const std::string& name);
     int arch_variant() const;
     void set_arch_variant(int);
     // The names of a slide switch's positions.

@@ -24,12 +24,11 @@ std::unique_ptr<Bench> Bench::open(const std::string& definition, std::string& e
     if (!bench->sim) return nullptr;
     sim_handle& sim = *bench->sim;
     sim.silent = true;
-    bench->keys = sim.chips.front().get();
+    chip* printer = sim_find_chip(sim, "PICK");
+    bench->keys = printer ? printer : sim.chips.front().get();
     for (int code = -99; code < 100; ++code)
-        if (const auto key = calcdef_get_key(*sim.definition, code)) {
+        if (const auto key = calcdef_get_key(*sim.definition, code))
             bench->named.insert(key->hw_keycode);
-            if (key->line1 && key->line1->to) bench->keys = key->line1->to;
-        }
     return bench;
 }
 

@@ -78,8 +78,10 @@ int main(int count, char** arguments) {
     }
 
     std::map<std::string, int> before;
-    for (const KeyboardKey& key : keys_of(*keyboard))
-        if (const auto code = calculator.key_code(key.code)) before[std::string(key.name)] = *code;
+    for (const KeyboardKey& key : keys_of(*keyboard)) {
+        const int free = static_cast<int>(before.size());  // for a template without keys
+        before[std::string(key.name)] = calculator.key_code(key.code).value_or(free);
+    }
     auto after = before;
     // Nobody knows which models switch their ROM banks how: the one that calculates is right.
     const int variant = calculator.arch_variant();
@@ -111,8 +113,7 @@ int main(int count, char** arguments) {
     std::string missing;
     for (const KeyboardKey& key : keys_of(*keyboard)) {
         const std::string name(key.name);
-        if (!after.count(name)) continue;
-        calculator.set_key_code(key.code, after[name]);
+        calculator.set_key_code(key.code, after[name], name);
         if (!found.count(name) && name != "ON") missing += "  " + name;
     }
     if (const auto flag = find_program_flag(*bench, found["2"]))

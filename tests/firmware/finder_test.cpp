@@ -17,7 +17,7 @@ std::string forgetful() {
     int last = *d.key_code(49);
     for (int key = 10; key < 50; ++key)
         if (const auto code = key == 41 ? std::nullopt : d.key_code(key)) {
-            d.set_key_code(key, last);
+            d.set_key_code(key, last, "");
             last = *code;
         }
     for (int cell = 0; cell < DisplayMap::cells; ++cell)

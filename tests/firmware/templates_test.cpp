@@ -78,6 +78,26 @@ TEST(Templates, open_with_a_dump_and_have_every_key) {
     EXPECT_EQ(count, 36);
 }
 
+// Of some models nobody has told what is on their keys. With a printer, its chip has them.
+TEST(Templates, get_the_keys_that_they_do_not_have) {
+    for (const char* model : {"10", "91"}) {
+        std::string error;
+        definition d = definition::read(TEMPLATES "/" + std::string(model) + ".qcf", error);
+        d.put({{1, 0, 01740}}, error);
+        ASSERT_FALSE(d.key_code(-11));
+        for (const int code : {0x21, 0x35}) d.set_key_code(-11, code, "FIX");
+        const std::string path = testing::TempDir() + "keys.qcf";
+        d.write(path);
+        const auto sim = sim_init(path, {}, error);
+        fs::remove(path);
+        ASSERT_TRUE(sim) << error;
+        const auto key = calcdef_get_key(*sim->definition, -11);
+        ASSERT_TRUE(key);
+        EXPECT_EQ(key->hw_keycode, 0x35);
+        EXPECT_EQ(key->line1 ? key->line1->to : nullptr, sim_find_chip(*sim, "PICK"));
+    }
+}
+
 // On f2 the card reader and the printer answer, and f1 is the button that feeds the paper.
 TEST(Templates, have_switches_that_readers_and_printers_leave_alone) {
     for (const char* model : {"19c", "67", "91", "92", "95c", "97"}) {
