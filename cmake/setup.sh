@@ -36,7 +36,7 @@ need() {
 # Two builds in one folder spoil each other. The turn lasts to the end of this shell. A disk without
 # locks gives another error than 1.
 take_turn() {
-    mkdir -p build/release && exec 9>build/release/turn || return
-    flock -n 9 || [ $? != 1 ] ||
+    mkdir -p "build/$1" && exec 9>"build/$1/turn" || return
+    flock -n 9 2>/dev/null || [ $? != 1 ] ||
         { echo "The program is being built already. Waiting for that." && flock 9; }
 }
