@@ -23,7 +23,6 @@ enum : int {
     hardware_mldl2000 = 9,
     hardware_clonix = 10,
 };
-const char* module_hardware_name(int hardware);  // such as "82143A Printer"
 
 // A name that the user gave to an address in a module, from the file beside it that ends in ".sym".
 struct private_label {

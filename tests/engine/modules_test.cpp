@@ -186,9 +186,7 @@ struct hardware_case {
     const char* pages;
     const char* chip;  // or the reason
 };
-void PrintTo(const hardware_case& c, std::ostream* out) {
-    *out << module_hardware_name(c.hardware);
-}
+void PrintTo(const hardware_case& c, std::ostream* out) { *out << c.chip; }
 
 class ModuleHardware : public testing::TestWithParam<hardware_case> {};
 
@@ -226,14 +224,19 @@ TEST(modules, hardware_that_cannot_be_made_takes_the_module_back) {
     NutMachine m("coconut");
     const std::string before = machine_state(m);
     std::string why;
-    for (const int hardware :
-         {hardware_hpil, hardware_infrared, hardware_mldl2000, hardware_clonix}) {
+    const std::pair<int, std::string> devices[] = {
+        {hardware_hpil, "82160A HP-IL Module"},
+        {hardware_infrared, "82242A Infrared Printer Module"},
+        {hardware_mldl2000, "MLDL2000"},
+        {hardware_clonix, "CLONIX-41 Module"},
+    };
+    for (const auto& [hardware, name] : devices) {
         if (get_chip_type_info(hardware == hardware_hpil ? chip_type::nut_grapenuts
                                                          : chip_type::nut_blinky)
                 .install)
             continue;
         EXPECT_FALSE(install(m, pages("6", hardware), 1, &why));
-        EXPECT_EQ(why, std::string("The ") + module_hardware_name(hardware) + " is not supported.");
+        EXPECT_EQ(why, "The " + name + " is not supported.");
     }
     const chip_install_fn infrared = get_chip_type_info(chip_type::nut_blinky).install;
     sim_register_chip_type(

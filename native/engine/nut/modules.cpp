@@ -115,8 +115,6 @@ void create_ram(sim_handle& sim, unsigned blocks) {
 
 }  // namespace
 
-const char* module_hardware_name(int hardware) { return row_of(hardware).name; }
-
 plugin_module* plugin_module_get_by_port(const sim_handle& sim, int port) {
     for (const auto& module : sim.modules)
         if (module->port == port) return module.get();
