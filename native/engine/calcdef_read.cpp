@@ -51,7 +51,8 @@ bool walk(definition_reader& reader, xmlNode* node, std::string_view parent, int
         definition_element at;
         if (!collect(reader, node, at) || !check_attribute_values(reader, rule->name, at))
             return false;
-        if (node->children) at.text = owned(xmlNodeGetContent(node));
+        // Of an element with others in it, the text would be the blanks between thousands of words.
+        if (node->children && !xmlFirstElementChild(node)) at.text = owned(xmlNodeGetContent(node));
         if (!read_element(reader, *rule, at)) return false;
         if (!walk(reader, node->children, rule->name, depth + 1)) return false;
     }
