@@ -10,10 +10,11 @@ std::string draft_history::action(bool redo) const {
     return now_ > 0 ? drafts_[now_]->action : "";
 }
 
-void draft_history::applied(const std::vector<changed_program>& changes) {
+void draft_history::applied(std::vector<changed_program> changes) {
     drafts_.resize(now_ + 1);
+    const auto change = std::make_shared<const std::vector<changed_program>>(std::move(changes));
     for (const auto& draft : drafts_)
-        draft->applied_since.insert(draft->applied_since.end(), changes.begin(), changes.end());
+        if (!change->empty()) draft->applied_since.push_back(change);
     applied_ = drafts_;
 }
 

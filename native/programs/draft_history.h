@@ -24,7 +24,7 @@ public:
 
     // The calculator holds this version now. What that has changed there will be taken back before
     // an earlier one is written.
-    void applied(const std::vector<changed_program>&);
+    void applied(std::vector<changed_program>);
     // Back to the version that the calculator holds, as it was read there.
     void reload(qd_editor_draft);
 

@@ -2,6 +2,7 @@
 // kind.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -24,8 +25,9 @@ struct qd_editor_draft {
     char slot = 0;       // of the HP-95C, that the rows belong to
     int index = 0;       // of an HP-41's program when it was read
     hp41_bytes origin;   // its code then
-    std::vector<changed_program> applied_since;  // on an HP-41: Undo takes it back before it writes
-    bool new_program = false;                    // of an HP-41, not in its memory yet
+    // What each Apply has changed on an HP-41 since: it is taken back before this is written.
+    std::vector<std::shared_ptr<const std::vector<changed_program>>> applied_since;
+    bool new_program = false;   // of an HP-41, not in its memory yet
     bool imported = false;      // of an HP-41: whole programs, stored by their names
     bool display_only = false;  // of an HP-65: codes that no key makes
 };

@@ -1,5 +1,6 @@
-// Edits an HP-41's programs at random: steps, listings, new programs, Undo, Reload and Apply. A
-// list of listings says what the calculator must hold after each Apply.
+// Edits an HP-41's programs at random: steps, listings, new programs, Undo, Reload and Apply, while
+// keys are assigned on the calculator. A list of listings and a table of keys say what it must hold
+// after each Apply.
 //
 //   fuzz_hp41_editor SECONDS [FIRST]   tries the sessions from number FIRST on
 //
@@ -22,9 +23,10 @@ namespace {
 
 using Listing = std::vector<std::string>;
 
+using Keys = std::map<int, std::string>;
 struct World {
     std::vector<Listing> programs;
-    std::map<int, std::string> keys;
+    Keys keys;
     bool operator==(const World&) const = default;
 };
 
@@ -32,7 +34,10 @@ struct World {
 struct Version {
     std::optional<World> applied;
     size_t program = 0;
+    size_t applies = 0;  // so many were made before its program was read
 };
+
+std::string owner(const Keys& keys, int key) { return keys.contains(key) ? keys.at(key) : ""; }
 
 // Functions have several names, so that only their codes tell whether they are the same.
 Listing listing_of(const qd_editor& editor) {
@@ -98,10 +103,71 @@ struct Session {
         return now;
     }
 
+    // As ASN does it: to the last label of this name, to a function, or to nothing.
+    void assign(int key, const std::string& name) {
+        hp41_ram_image ram = *hp41_memory(app);
+        hp41_bytes code = ram.programs();
+        const auto mark = [&](int marked, bool assigned) {
+            const int index = marked - 1, digit = 5 + 2 * (index / 16) + index / 4 % 2;
+            const uint64_t bit = uint64_t{1} << (4 * digit + index % 4);
+            uint64_t& bits = ram[index & 8 ? 15 : 10];
+            bits = assigned ? bits | bit : bits & ~bit;
+        };
+        for (const auto& label : hp41_labels(code))
+            if (label.key == key) code[label.at + 3] = 0;
+        int address = 0xC0;
+        for (; ram.byte(address, 6) == 0xF0; ++address)
+            if (ram.byte(address, 0) == key) ram[address] = uint64_t{0xF0} << 48;
+        mark(key, false);
+        if (name == "SIN" && address + 1 < ram.end()) {
+            ram[address] = uint64_t{0xF0} << 48 | 0x045900 | static_cast<unsigned>(key);
+            mark(key, true);
+        }
+        auto labels = hp41_labels(code);
+        const auto label = std::find_if(labels.rbegin(), labels.rend(),
+                                        [&](const auto& one) { return one.name == name; });
+        if (label != labels.rend()) {
+            if (label->key) mark(label->key, false);
+            code[label->at + 3] = static_cast<uint8_t>(key);
+            mark(key, true);
+        }
+        ram.set_programs(code);
+        for (address = 0; address < 0x200; ++address)
+            if (ram.has(address)) sim_write_ram(*app.machine.sim, address, ram[address]);
+    }
+
+    // Keys stay with their names, but for what the applies did to them that are taken back, as far
+    // as nobody has assigned them since.
+    void expect_keys(const World& before, const World& now) {
+        Keys expected = before.keys;
+        for (size_t n = applies.size(); n-- > versions[current].applies;)
+            for (int key = 1; key <= 80; ++key)
+                if (owner(expected, key) == owner(applies[n].second.keys, key))
+                    expected[key] = owner(applies[n].first.keys, key);
+        std::erase_if(expected, [](const auto& key) { return key.second.empty(); });
+        const auto of_name = [](const Keys& keys, const std::string& name) {
+            return std::ranges::count(keys, name, &Keys::value_type::second);
+        };
+        for (const auto& [key, name] : now.keys)
+            expect(owner(expected, key) == name, name + " has a key that was not its own");
+        for (const auto& [key, name] : expected) {
+            if (now.keys.contains(key)) continue;
+            std::ptrdiff_t labels = 0;
+            for (const auto& program : now.programs)
+                labels += std::ranges::count(program, "LBL \"" + name + "\"");
+            // A label has one key.
+            expect(of_name(now.keys, name) == labels, name + " lost key " + std::to_string(key));
+            for (const auto& [other, owner_of_other] : now.keys)
+                expect(owner_of_other != name || owner(before.keys, other) == name ||
+                           owner(before.keys, key) != name,
+                       name + " has an older key than " + std::to_string(key));
+        }
+    }
+
     void look_at(size_t program) {
         expect(editor.open(app, static_cast<int>(program)), "cannot be opened");
         if (kept.empty()) kept.emplace_back();
-        kept.back() = {world(), program};
+        kept.back() = {world(), program, applies.size()};
         versions = kept;
         current = versions.size() - 1;
     }
@@ -109,7 +175,7 @@ struct Session {
     void changed(bool done) {
         if (!done || !editor.message.starts_with("Pending")) return;
         versions.resize(current + 1);
-        versions.push_back({std::nullopt, versions.back().program});
+        versions.push_back({std::nullopt, versions.back().program, versions.back().applies});
         ++current;
     }
 
@@ -134,11 +200,9 @@ struct Session {
     void apply() {
         size_t base = current;
         while (!versions[base].applied) --base;
-        World expected = *versions[base].applied;
-        auto& programs = expected.programs;
+        auto programs = versions[base].applied->programs;
         size_t program = versions[current].program;
         const auto written = programs_in(listing_of(editor));
-        const bool pending = editor.pending();
         if (editor.draft().imported || editor.draft().new_program) {
             for (const auto& one : written) {
                 const auto namesake = std::ranges::find_if(programs, [&](const auto& there) {
@@ -171,19 +235,18 @@ struct Session {
                 for (const auto& one : *all) story += "  " + join(one, ", ") + "\n";
             }
         expect(now.programs == programs, "the programs are others");
-        if (versions[current].applied && pending)
-            for (const auto& [key, name] : expected.keys)
-                expect(now.keys.contains(key), "Undo did not bring back the key of " + name);
+        expect_keys(before, now);
+        applies.emplace_back(before, now);
         program = std::min(program, std::max<size_t>(now.programs.size(), 1) - 1);
         expect(editor.index() == static_cast<int>(program), "another program is shown");
         versions.resize(current + 1);
-        versions.back() = {now, program};
+        versions.back() = {now, program, applies.size()};
         kept = versions;
     }
 
     void step() {
         const int count = static_cast<int>(editor.draft().rows.size());
-        const int row = random.below(count + 1) - 1, what = random.below(20);
+        const int row = random.below(count + 1) - 1, what = random.below(22);
         const auto note = [&](const std::string& text) { story += text + "\n"; };
         if (what < 6) {
             const std::string codes = codes_of(choice());
@@ -209,9 +272,18 @@ struct Session {
             const int program = random.below(std::max(programs, 1));
             note("open " + std::to_string(program));
             look_at(static_cast<size_t>(program));
-        } else {
+        } else if (what < 20) {
             note("apply");
             apply();
+        } else {
+            const auto labels = hp41_labels(hp41_chain(*hp41_memory(app)).code);
+            const int key = 1 + random.below(8),
+                      n = random.below(static_cast<int>(labels.size()) + 2);
+            const std::string name = n == 0   ? ""
+                                     : n == 1 ? "SIN"
+                                              : labels[static_cast<size_t>(n) - 2].name;
+            note("assign " + std::to_string(key) + " " + name);
+            assign(key, name);
         }
     }
 
@@ -219,6 +291,7 @@ struct Session {
     qdq_app app;
     qd_editor editor;
     std::vector<Version> versions, kept;
+    std::vector<std::pair<World, World>> applies;  // before and after
     size_t current = 0;
     std::string story;
     static inline int applied = 0;

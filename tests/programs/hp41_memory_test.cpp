@@ -149,6 +149,18 @@ TEST_F(Hp41Memory, CanUndoWhatWasAppliedBeforeItIsReadAgain) {
     EXPECT_EQ(names(), "AREA 13; ");
 }
 
+// Memory was empty before it, and is not any more.
+TEST_F(Hp41Memory, TakesBackTheFirstProgramOfAll) {
+    open();
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0) && editor.import("LBL \"ONE\"\n1\nEND\n"));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    ASSERT_TRUE(qd_hp41_import_raw_report(app, assembled("LBL \"TWO\", 2, END"), message));
+    ASSERT_TRUE(editor.open(app, 1) && editor.history(false));
+    EXPECT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "TWO 11; ");
+}
+
 TEST_F(Hp41Memory, AsksAgainWhenAnotherProgramWouldGo) {
     open();
     qd_editor editor, other;

@@ -133,7 +133,7 @@ bool append_programs(hp41_ram_image& ram, hp41_code code, std::string& message) 
     hp41_forget_distances(all, first, all.size());
     for (size_t at = first; at < all.size(); at += instruction_bytes(all, at))
         if (is_hp41_end(all, at)) all[at + 2] = end_flags;
-    assign_new_programs(ram, all, first);
+    settle_keys(ram, all, {first, all.size()}, false);
     all.resize(whole_registers(all.size()) - permanent_end_size);
     all.insert(all.end(), {0xC0, 0x00, permanent_end_flags});
     if (!link_globals(all, start))

@@ -25,10 +25,6 @@ struct hp41_chain {
     std::optional<size_t> find(hp41_code, size_t likely) const;
 };
 
-// The program as somebody keyed it in: without what the calculator has added since, and without the
-// gaps of deleted lines.
-hp41_bytes hp41_as_keyed(hp41_code);
-
 // How many registers are missing for so many bytes of further programs; 0: they fit.
 int hp41_registers_needed(const hp41_ram_image&, size_t bytes);
 
@@ -41,9 +37,8 @@ bool edit_program(hp41_ram_image&, size_t index, hp41_code, std::string& message
 // Each program replaces the one of its name, or is appended. Gives the numbers that they have then.
 std::optional<std::vector<size_t>> import_programs(hp41_ram_image&, hp41_code,
                                                    std::string& message);
-// Deletes the programs that share a label with the code, which gets the keys of theirs. Gives how
-// many they were.
-std::optional<size_t> replace_labels(hp41_ram_image&, hp41_bytes& code, std::string& message);
+// Deletes the programs that share a label with the code. Gives how many they were.
+std::optional<size_t> replace_labels(hp41_ram_image&, hp41_code, std::string& message);
 
 // A program that is another one now. No code: it was not there, or is gone.
 struct changed_program {

@@ -99,6 +99,36 @@ bool is_hp41_memory(hp41_code code) {
     return false;
 }
 
+hp41_bytes hp41_as_keyed(hp41_code from) {
+    constexpr uint8_t permanent = 0x20, ordinary = 0x0D;
+    hp41_bytes code;
+    bool number = false, gap = false;
+    for (size_t at = 0; at < from.size();) {
+        const size_t size = instruction_bytes(from, at);
+        if (size == 0) break;
+        const bool digit = is_hp41_digit(from[at]);
+        if (number && gap && digit) code.push_back(0);
+        gap = from[at] == 0;
+        if (!gap) {
+            code.insert(code.end(), from.begin() + static_cast<long>(at),
+                        from.begin() + static_cast<long>(at + size));
+            number = digit;
+            const size_t start = code.size() - size;
+            if (is_hp41_global(code[start])) hp41_set_link(code, start, 0);
+            if (is_hp41_end(code, start)) code.back() = (code.back() & permanent) | ordinary;
+        }
+        at += size;
+    }
+    hp41_forget_distances(code, 0, code.size());
+    return code;
+}
+
+hp41_bytes hp41_without_keys(hp41_code program) {
+    hp41_bytes code = hp41_as_keyed(program);
+    for (const auto& label : hp41_labels(code)) code[label.at + 3] = 0;
+    return code;
+}
+
 void hp41_forget_distances(hp41_bytes& code, size_t start, size_t end) {
     for (size_t at = start; at < end;) {
         const size_t size = instruction_bytes(code, at);

@@ -29,6 +29,12 @@ void hp41_set_link(hp41_bytes&, size_t at, size_t distance);
 // The links lead from the .END. up to the first END or label.
 bool is_hp41_memory(hp41_code);
 
+// The program as somebody keyed it in: without what the calculator has added since, and without the
+// gaps of deleted lines.
+hp41_bytes hp41_as_keyed(hp41_code);
+// The same, whatever keys its labels are assigned to.
+hp41_bytes hp41_without_keys(hp41_code);
+
 // GTO and XEQ look for their labels again.
 void hp41_forget_distances(hp41_bytes&, size_t start, size_t end);
 

@@ -161,29 +161,6 @@ private:
 
 }  // namespace
 
-hp41_bytes hp41_as_keyed(hp41_code from) {
-    hp41_bytes code;
-    bool number = false, gap = false;
-    for (size_t at = 0; at < from.size();) {
-        const size_t size = instruction_bytes(from, at);
-        if (size == 0) break;
-        const bool digit = is_hp41_digit(from[at]);
-        if (number && gap && digit) code.push_back(0);
-        gap = from[at] == 0;
-        if (!gap) {
-            code.insert(code.end(), from.begin() + static_cast<long>(at),
-                        from.begin() + static_cast<long>(at + size));
-            number = digit;
-            const size_t start = code.size() - size;
-            if (is_hp41_global(code[start])) hp41_set_link(code, start, 0);
-            if (is_hp41_end(code, start)) code.back() = (code.back() & permanent) | 0x0D;
-        }
-        at += size;
-    }
-    hp41_forget_distances(code, 0, code.size());
-    return code;
-}
-
 std::optional<std::string> hp41_resident_text(const hp41_ram_image& ram, size_t index) {
     if (!valid_layout(ram)) return std::nullopt;
     const hp41_chain chain(ram);
@@ -210,11 +187,12 @@ bool edit_program(hp41_ram_image& ram, size_t index, hp41_code code, std::string
         return refuse(message, "No HP-41 program selected.");
     const hp41_bytes before(chain.code.begin() + static_cast<long>(place->start),
                             chain.code.begin() + static_cast<long>(place->end));
-    const hp41_bytes with_keys = keeping_keys(code, hp41_labels(before));
-    code = with_keys;
-    if (with_keys == before) return true;
+    if (std::ranges::equal(code, before)) return true;
     if (!code.empty() && !check_code(code, message)) return false;
-    if (!chain.programs.empty() && hp41_as_keyed(before) == hp41_as_keyed(code)) return true;
+    const hp41_bytes keyed = hp41_as_keyed(code), plain = hp41_without_keys(code);
+    const bool asks_for_keys = keyed != plain && keyed != hp41_as_keyed(before);
+    const bool same = !chain.programs.empty() && plain == hp41_without_keys(before);
+    if (same && !asks_for_keys) return true;
 
     const bool was_last = place->end == chain.code.size();
     const bool ends_memory = !code.empty() && code.back() & permanent;
@@ -242,7 +220,9 @@ bool edit_program(hp41_ram_image& ram, size_t index, hp41_code code, std::string
             pointer = *pointer + static_cast<int>(code.size()) - static_cast<int>(before.size());
     }
 
-    move_key_assignments(ram, before, all, place->start, code.size());
+    const auto labels = hp41_labels(before);
+    ram.gone.insert(ram.gone.begin(), labels.begin(), labels.end());
+    settle_keys(ram, all, {place->start, place->start + code.size()}, true);
     const auto free = compact_buffers(ram);
     if (!free) return refuse(message, "Invalid HP-41 I/O buffer length below program memory.");
     Packer packer;
@@ -291,7 +271,7 @@ std::optional<std::vector<size_t>> import_programs(hp41_ram_image& ram, hp41_cod
     return stored;
 }
 
-std::optional<size_t> replace_labels(hp41_ram_image& ram, hp41_bytes& code, std::string& message) {
+std::optional<size_t> replace_labels(hp41_ram_image& ram, hp41_code code, std::string& message) {
     const auto labels = hp41_labels(code);
     const auto is_taken = [&](const hp41_label& there) {
         return !there.name.empty() && std::ranges::any_of(labels, [&](const auto& label) {
@@ -305,6 +285,5 @@ std::optional<size_t> replace_labels(hp41_ram_image& ram, hp41_bytes& code, std:
         if (!edit_program(ram, index, {}, message)) return std::nullopt;
         ++replaced;
     }
-    take_over_keys(hp41_labels(chain.code), code);
     return replaced;
 }

@@ -1,7 +1,7 @@
 #include "programs/hp41/key_assignments.h"
 
 #include <algorithm>
-#include <array>
+#include <bitset>
 
 #include "programs/hp41/code.h"
 
@@ -12,21 +12,6 @@ constexpr int keys = 81;  // 1 to 80
 constexpr int bits_of_lower_keys = 10, bits_of_upper_keys = 15;
 
 bool is_key(int key) { return key > 0 && key < keys; }
-
-// The label that has each key; when several claim one, the last.
-std::array<std::optional<size_t>, keys> assigned_labels(hp41_code code) {
-    std::array<std::optional<size_t>, keys> labels;
-    for (const auto& label : hp41_labels(code))
-        if (is_key(label.key)) labels[static_cast<size_t>(label.key)] = label.at;
-    return labels;
-}
-
-// The one that the calculator finds.
-const hp41_label* last_of_name(const std::vector<hp41_label>& labels, const std::string& name) {
-    const auto label = std::find_if(labels.rbegin(), labels.rend(),
-                                    [&](const auto& one) { return one.name == name; });
-    return name.empty() || label == labels.rend() ? nullptr : &*label;
-}
 
 bool is_assignment(const hp41_ram_image& ram, int address) {
     return address < ram.end() && ram.has(address) && ram.byte(address, 6) >> 4 == 0xF;
@@ -42,11 +27,16 @@ void drop_functions(hp41_ram_image& ram, int key) {
             if (ram.byte(address, half) == key) ram[address] &= ~(half_mask << 8 * half);
 }
 
-bool has_function(const hp41_ram_image& ram, int key) {
+// To a function, or a label of these programs.
+std::bitset<keys> assigned_keys(const hp41_ram_image& ram, hp41_code programs) {
+    std::bitset<keys> assigned;
+    const auto add = [&](int key) {
+        if (is_key(key)) assigned.set(static_cast<size_t>(key));
+    };
+    for (const auto& label : hp41_labels(programs)) add(label.key);
     for (int address = main_memory; is_assignment(ram, address); ++address)
-        for (const int half : halves)
-            if (ram.byte(address, half) == key) return true;
-    return false;
+        for (const int half : halves) add(ram.byte(address, half));
+    return assigned;
 }
 
 void mark(hp41_ram_image& ram, int key, bool assigned) {
@@ -59,104 +49,71 @@ void mark(hp41_ram_image& ram, int key, bool assigned) {
     bits = assigned ? bits | bit : bits & ~bit;
 }
 
-// The keys of labels that are gone, for others of their names.
-void pass_on_keys(const hp41_ram_image& ram, hp41_code before, hp41_code now, hp41_bytes& all) {
-    for (const auto& old : hp41_labels(before)) {
-        if (!is_key(old.key) || last_of_name(hp41_labels(now), old.name)) continue;
-        const auto labels = hp41_labels(all);
-        const auto* heir = last_of_name(labels, old.name);
-        const bool taken = has_function(ram, old.key) ||
-                           std::ranges::find(labels, old.key, &hp41_label::key) != labels.end();
-        if (heir && heir->key == 0 && !taken) all[heir->at + 3] = static_cast<uint8_t>(old.key);
-    }
+std::vector<hp41_label> labels_of(const std::vector<changed_program>& changes,
+                                  hp41_bytes changed_program::*version) {
+    std::vector<hp41_label> all;
+    for (const auto& change : changes)
+        for (auto& label : hp41_labels(change.*version)) all.push_back(std::move(label));
+    return all;
+}
+
+bool contains(const std::vector<hp41_label>& labels, const hp41_label& label) {
+    return std::ranges::any_of(
+        labels, [&](const auto& one) { return one.key == label.key && one.name == label.name; });
 }
 
 }  // namespace
 
-hp41_bytes keeping_keys(hp41_code code, const std::vector<hp41_label>& there) {
-    hp41_bytes now(code.begin(), code.end());
-    for (const auto& old : there) {
-        const auto labels = hp41_labels(now);
-        const auto same_name = std::ranges::find(labels, old.name, &hp41_label::name);
-        const bool taken = std::ranges::find(labels, old.key, &hp41_label::key) != labels.end();
-        if (same_name != labels.end() && same_name->key == 0 && !taken)
-            now[same_name->at + 3] = static_cast<uint8_t>(old.key);
-    }
-    return now;
-}
+void settle_keys(hp41_ram_image& ram, hp41_bytes& all, hp41_range written, bool insist) {
+    const auto before = assigned_keys(ram, ram.programs());
+    const auto is_new = [&](const hp41_label& label) {
+        return label.at >= written.start && label.at < written.end;
+    };
+    auto labels = hp41_labels(all);
+    std::ranges::reverse(labels);            // the calculator finds the last one of a name
+    std::vector<hp41_label> asking, claims;  // the first that asks for a key gets it
+    for (const auto& label : labels) (is_new(label) ? claims : asking).push_back(label);
+    asking.insert(asking.end(), ram.gone.begin(), ram.gone.end());
+    asking.insert(insist ? asking.begin() : asking.end(), claims.begin(), claims.end());
+    ram.gone.clear();
 
-hp41_bytes with_todays_keys(const hp41_ram_image& ram, const std::vector<hp41_label>& today,
-                            hp41_code before, hp41_code after) {
-    const auto then = hp41_labels(after);
-    hp41_bytes code(before.begin(), before.end());
-    for (const auto& label : hp41_labels(before)) {
-        const auto was = std::ranges::find(then, label.name, &hp41_label::name);
-        const auto is = std::ranges::find(today, label.name, &hp41_label::name);
-        const auto owner = std::ranges::find(today, label.key, &hp41_label::key);
-        const bool given_away =
-            owner != today.end() && owner->name != label.name &&
-            std::ranges::find(then, owner->name, &hp41_label::name) == then.end();
-        if (was != then.end() && is != today.end() && was->key != is->key)
-            code[label.at + 3] = static_cast<uint8_t>(is->key);
-        else if (was == then.end() && (given_away || has_function(ram, label.key)))
-            code[label.at + 3] = 0;
-    }
-    return code;
-}
-
-void take_over_keys(const std::vector<hp41_label>& there, hp41_bytes& code) {
-    for (const auto& old : there) {
-        const auto labels = hp41_labels(code);
-        const auto* heir = is_key(old.key) ? last_of_name(labels, old.name) : nullptr;
-        if (!heir) continue;
-        for (const auto& label : labels)
-            if (label.key == old.key) code[label.at + 3] = 0;
-        code[heir->at + 3] = static_cast<uint8_t>(old.key);
-    }
-}
-
-void assign_new_programs(hp41_ram_image& ram, hp41_bytes& all, size_t start) {
-    const auto there = hp41_labels(hp41_code(all).first(start));
-    hp41_bytes code(all.begin() + static_cast<long>(start), all.end());
-    take_over_keys(there, code);
-    const auto claims = assigned_labels(code);
-    for (const auto& label : hp41_labels(code)) {
+    for (const auto& label : labels) {
         if (!is_key(label.key)) continue;
-        const auto has_key = [&](const auto& old) { return old.key == label.key; };
-        const auto is_other = [&](const auto& old) {
-            return has_key(old) && old.name != label.name;
+        all[label.at + 3] = 0;
+        if (insist && is_new(label)) drop_functions(ram, label.key);
+    }
+    auto taken = assigned_keys(ram, {});
+    for (const auto& one : asking) {
+        if (!is_key(one.key) || taken[static_cast<size_t>(one.key)]) continue;
+        const auto free = [&](const auto& label) {
+            return label.name == one.name && all[label.at + 3] == 0;
         };
-        const bool is_taken =
-            std::ranges::any_of(there, is_other) ||
-            (std::ranges::none_of(there, has_key) && has_function(ram, label.key));
-        if (is_taken || claims[static_cast<size_t>(label.key)] != label.at) {
-            code[label.at + 3] = 0;
+        auto heir = std::ranges::find_if(labels, [&](const auto& label) {
+            return free(label) && (is_new(label) || label.at == one.at);
+        });
+        if (heir == labels.end()) heir = std::ranges::find_if(labels, free);
+        if (heir == labels.end()) {
+            ram.gone.push_back(one);
             continue;
         }
-        for (const auto& old : there)
-            if (has_key(old)) all[old.at + 3] = 0;
-        mark(ram, label.key, true);
+        all[heir->at + 3] = static_cast<uint8_t>(one.key);
+        taken.set(static_cast<size_t>(one.key));
     }
-    std::ranges::copy(code, all.begin() + static_cast<long>(start));
+    for (int key = 1; key < keys; ++key)
+        if (const auto n = static_cast<size_t>(key); before[n] != taken[n])
+            mark(ram, key, taken[n]);
 }
 
-void move_key_assignments(hp41_ram_image& ram, hp41_code before, hp41_bytes& all, size_t start,
-                          size_t size) {
-    const auto old_labels = assigned_labels(before);
-    const auto new_labels = assigned_labels(hp41_code(all).subspan(start, size));
-    for (const auto& label : hp41_labels(all)) {
-        if (label.key <= 0 || label.key >= keys) continue;
-        const auto owner = new_labels[static_cast<size_t>(label.key)];
-        if (owner && *owner + start != label.at) all[label.at + 3] = 0;
-    }
-    pass_on_keys(ram, before, hp41_code(all).subspan(start, size), all);
-    const auto labels = assigned_labels(all);
-    for (int key = 1; key < keys; ++key) {
-        const auto n = static_cast<size_t>(key);
-        if (!old_labels[n] && !new_labels[n]) continue;
-        if (new_labels[n]) drop_functions(ram, key);
-        mark(ram, key, labels[n] || has_function(ram, key));
-    }
+void take_back_keys(hp41_ram_image& ram, const std::vector<changed_program>& changes) {
+    const auto before = labels_of(changes, &changed_program::before);
+    const auto now = labels_of(changes, &changed_program::now);
+    hp41_bytes all = ram.programs();
+    for (const auto& label : hp41_labels(all))
+        if (contains(now, label) && !contains(before, label)) all[label.at + 3] = 0;
+    std::ranges::remove_copy_if(before, std::back_inserter(ram.gone),
+                                [&](const auto& label) { return contains(now, label); });
+    settle_keys(ram, all, {}, false);
+    ram.set_programs(all);
 }
 
 std::optional<int> compact_buffers(hp41_ram_image& ram) {

@@ -6,7 +6,7 @@
 #include <optional>
 
 #include "engine/sim.h"
-#include "listing/hp41_code.h"
+#include "programs/hp41/code.h"
 
 constexpr int hp41_registers = 1024;
 constexpr int hp41_register_bytes = 7;
@@ -15,6 +15,8 @@ struct hp41_ram_image {
     std::array<uint64_t, hp41_registers> registers{};
     std::array<bool, hp41_registers> present{};
     bool pointer_in_rom = false;
+    // Labels that a change has removed. One of their name that it brings back gets its key.
+    std::vector<hp41_label> gone;
 
     uint64_t& operator[](int address) { return registers[static_cast<size_t>(address)]; }
     uint64_t operator[](int address) const { return registers[static_cast<size_t>(address)]; }

@@ -8,7 +8,6 @@
 #include "listing/hp41_disassembler.h"
 #include "listing/reader.h"
 #include "listing/text.h"
-#include "programs/hp41/key_assignments.h"
 #include "programs/hp41/memory.h"
 #include "programs/hp41/translation.h"
 #include "programs/program_store.h"
@@ -149,27 +148,23 @@ std::optional<int> put(hp41_ram_image& ram, const qd_editor_draft& draft, std::s
     };
     const auto code = code_of(draft.rows);
     if (!code) return refuse("Missing HP-41 program.");
-    auto gone = hp41_labels(hp41_chain(ram).code);
-    if (!take_back(ram, draft.applied_since, message)) return std::nullopt;
-    // What is taken back and written anew stays on its key.
-    for (const auto& label : hp41_labels(hp41_chain(ram).code))
-        std::erase_if(gone, [&](const auto& one) { return one.name == label.name; });
-    const hp41_bytes with_keys = keeping_keys(*code, gone);
+    for (auto apply = draft.applied_since.rbegin(); apply != draft.applied_since.rend(); ++apply)
+        if (!take_back(ram, **apply, message)) return std::nullopt;
     if (draft.imported) {
-        const auto stored = import_programs(ram, with_keys, message);
+        const auto stored = import_programs(ram, *code, message);
         return stored ? std::optional(static_cast<int>(stored->front())) : std::nullopt;
     }
     const hp41_chain chain(ram);
     const auto count = static_cast<int>(chain.programs.size());
     if (draft.new_program) {
         const bool done =
-            check_new_program(ram, *code, message) && append_programs(ram, with_keys, message);
+            check_new_program(ram, *code, message) && append_programs(ram, *code, message);
         return done ? std::optional(count) : std::nullopt;
     }
     if (code->empty() && draft.origin.empty()) return 0;  // there was none before the first one
     const auto index = place_of(chain, draft);
     if (!index) return refuse("Program changed on the calculator. Reload before applying.");
-    if (!edit_program(ram, *index, with_keys, message)) return std::nullopt;
+    if (!edit_program(ram, *index, *code, message)) return std::nullopt;
     const int last = code->empty() ? count - 2 : count - 1;
     return std::clamp(static_cast<int>(*index), 0, std::max(last, 0));
 }

@@ -9,13 +9,6 @@ namespace {
 
 bool same(hp41_code a, hp41_code b) { return hp41_as_keyed(a) == hp41_as_keyed(b); }
 
-// Somebody may have assigned its labels to other keys.
-hp41_bytes without_keys(hp41_code program) {
-    hp41_bytes code = hp41_as_keyed(program);
-    for (const auto& label : hp41_labels(code)) code[label.at + 3] = 0;
-    return code;
-}
-
 bool insert_program(hp41_ram_image& ram, size_t index, hp41_bytes code, std::string& message) {
     const hp41_chain chain(ram);
     const size_t count = chain.programs.size();
@@ -35,8 +28,8 @@ std::vector<hp41_bytes> hp41_chain::all() const {
 }
 
 std::optional<size_t> hp41_chain::find(hp41_code wanted, size_t likely) const {
-    const hp41_bytes code = without_keys(wanted);
-    const auto is_it = [&](size_t index) { return without_keys(program(index)) == code; };
+    const hp41_bytes code = hp41_without_keys(wanted);
+    const auto is_it = [&](size_t index) { return hp41_without_keys(program(index)) == code; };
     if (likely < programs.size() && is_it(likely)) return likely;
     for (size_t index = 0; index < programs.size(); ++index)
         if (is_it(index)) return index;
@@ -63,9 +56,9 @@ std::vector<changed_program> changes_between(const std::vector<hp41_bytes>& befo
 
 bool take_back(hp41_ram_image& ram, const std::vector<changed_program>& changes,
                std::string& message) {
-    const auto today = hp41_labels(hp41_chain(ram).code);
+    take_back_keys(ram, changes);
     for (auto change = changes.rbegin(); change != changes.rend(); ++change) {
-        const hp41_bytes before = with_todays_keys(ram, today, change->before, change->now);
+        const hp41_bytes before = hp41_without_keys(change->before);
         if (change->now.empty()) {
             if (!insert_program(ram, change->index, before, message)) return false;
             continue;
