@@ -4,11 +4,21 @@
 #include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QRegularExpression>
 #include <algorithm>
 
 #include "tools/mono_font.h"
 
 namespace qdq {
+namespace {
+
+// As people type it: "rcl 7" for RCL 07.
+QString plain(QString text) {
+    static const QRegularExpression zeros(R"(\b0+(?=\d))");
+    return text.toLower().remove(zeros);
+}
+
+}  // namespace
 
 QString instructionText(const qdq_pm_row& choice) {
     return QString::fromStdString(choice.codes + ": " + choice.label);
@@ -39,13 +49,17 @@ InstructionDialog::InstructionDialog(std::vector<qdq_pm_row> offered, const std:
 }
 
 void InstructionDialog::filter() {
-    int first = -1;
+    const QString typed = plain(words->text());
+    int best = -1;
+    bool whole = false;  // it is SIN, and not ASIN
     for (int n = 0; n < list->count(); ++n) {
         QListWidgetItem* item = list->item(n);
-        item->setHidden(!item->text().contains(words->text(), Qt::CaseInsensitive));
-        if (first < 0 && !item->isHidden()) first = n;
+        item->setHidden(!plain(item->text()).contains(typed));
+        const bool same = plain(QString::fromStdString(choices[size_t(n)].label)) == typed;
+        if (!item->isHidden() && (best < 0 || (same && !whole))) best = n;
+        whole |= same;
     }
-    list->setCurrentRow(words->text().isEmpty() ? before : first);
+    list->setCurrentRow(typed.isEmpty() ? before : best);
 }
 
 std::string InstructionDialog::codes() const {

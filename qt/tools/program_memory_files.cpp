@@ -56,7 +56,7 @@ void ProgramMemoryWindow::readFile(const QString& path) {
     const auto listing = qdq_listing_decode(bytes.toStdString(), message);
     if (!listing) return setStatus(QString::fromStdString(message));
     const auto run = [this, listing = *listing] { listingTaken(qdq_pm_import(*editor, listing)); };
-    if (!textMode() || !text->document()->isModified()) return run();
+    if (!typed()) return run();
     host.ask(this, QMessageBox::Question, windowTitle(),
              tr("The listing takes the place of the text that you are editing. Continue?"),
              {{QMessageBox::No}, {QMessageBox::Yes, run}});
@@ -76,7 +76,7 @@ void ProgramMemoryWindow::importRaw(const QByteArray& bytes) {
         }
         setStatus(QString::fromStdString(message));
     };
-    if (!edited() && !textMode()) return run();
+    if (!edited() && !typed()) return run();
     host.ask(this, QMessageBox::Question, windowTitle(),
              tr("Importing a .raw file adds its programs to calculator memory and discards the "
                 "unapplied edits here. Continue?"),
@@ -85,7 +85,7 @@ void ProgramMemoryWindow::importRaw(const QByteArray& bytes) {
 
 // Raw files hold what is in memory, and not what is edited here.
 bool ProgramMemoryWindow::rawBlocked() {
-    const bool blocked = textMode() || edited();
+    const bool blocked = typed() || edited();
     if (blocked)
         setStatus(
             tr("Apply or Reload first: a .raw file holds the programs as they are in "
@@ -103,14 +103,14 @@ void ProgramMemoryWindow::write(const QString& path, const std::string& bytes,
 void ProgramMemoryWindow::exportFile() {
     const auto formats = qdq_pm_formats(app());
     if (formats.empty()) return setStatus(QString::fromStdString(qdq_pm_unread_message(*editor)));
-    const bool typed = textMode();
+    const bool isText = typed();
     const auto written = [&, text = text->toPlainText().toStdString()](const auto& format) {
-        return typed ? qdq_pm_export_edited_as(*editor, format.key, text)
-                     : qdq_pm_export_as(*editor, format.key);
+        return isText ? qdq_pm_export_edited_as(*editor, format.key, text)
+                      : qdq_pm_export_as(*editor, format.key);
     };
     if (!written(formats[0]))
-        return setStatus(typed ? tr("Could not export the listing. Check the edited steps.")
-                               : QString::fromStdString(qdq_pm_unread_message(*editor)));
+        return setStatus(isText ? tr("Could not export the listing. Check the edited steps.")
+                                : QString::fromStdString(qdq_pm_unread_message(*editor)));
 
     QStringList filters, suffixes;
     const auto offer = [&](const QString& label, const QString& suffix) {

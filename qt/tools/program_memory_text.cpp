@@ -18,7 +18,7 @@ QWidget* ProgramMemoryWindow::makeText() {
     auto* column = new QVBoxLayout(page);
     column->setContentsMargins({});
     auto* row = new QHBoxLayout;
-    addButton(row, tr("Cancel"), &ProgramMemoryWindow::leaveText);
+    addButton(row, tr("Cancel"), &ProgramMemoryWindow::cancelText);
     addButton(row, tr("Convert Text to Steps"), &ProgramMemoryWindow::convertText);
     row->addStretch();
     column->addLayout(row);
@@ -30,12 +30,12 @@ QWidget* ProgramMemoryWindow::makeText() {
 }
 
 bool ProgramMemoryWindow::textMode() const { return pages->currentIndex() == 1; }
+bool ProgramMemoryWindow::typed() const { return textMode() && text->document()->isModified(); }
 
 // A text stays when another calculator comes. A draft that was given up is there until the window
 // is shown again.
 bool ProgramMemoryWindow::losesEdits(bool atEnd) const {
-    return (edited() && calculator == host.serial()) ||
-           (atEnd && textMode() && text->document()->isModified());
+    return (edited() && calculator == host.serial()) || (atEnd && typed());
 }
 
 void ProgramMemoryWindow::showText() {
@@ -54,6 +54,11 @@ void ProgramMemoryWindow::leaveText() {
     pages->setCurrentIndex(0);
     updateButtons();
     steps->setFocus();
+}
+
+void ProgramMemoryWindow::cancelText() {
+    leaveText();
+    refresh();  // the calculator may have got another program meanwhile
 }
 
 void ProgramMemoryWindow::convertText() {

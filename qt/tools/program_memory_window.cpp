@@ -121,8 +121,7 @@ QWidget* ProgramMemoryWindow::makeSteps() {
     steps->setUniformRowHeights(true);
     steps->setFont(mono());
     steps->setEditTriggers(QTreeWidget::NoEditTriggers);  // only codes can be typed
-    steps->header()->setSectionResizeMode(0, QHeaderView::ResizeToContents);
-    steps->setColumnWidth(1, 180);
+    steps->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     connect(steps, &QTreeWidget::itemSelectionChanged, this, [this] {
         continued = false;
         updateButtons();
@@ -160,7 +159,7 @@ void ProgramMemoryWindow::refresh() {
         return hide();
     }
     const bool same = calculator == host.serial() && open();
-    if (!same || (!textMode() && !edited() && qdq_pm_outdated(*editor, app()))) return reload();
+    if (!same || (!typed() && !edited() && qdq_pm_outdated(*editor, app()))) return reload();
     showPrograms();
 }
 
@@ -210,6 +209,9 @@ void ProgramMemoryWindow::viewProgram(int program) {
     fillChoices();
     fillRows();
     setStatus(QString::fromStdString(qdq_pm_message(*editor)));
+    if (!textMode() || typed()) return;
+    leaveText();
+    showText();
 }
 
 void ProgramMemoryWindow::fillChoices() {
@@ -323,7 +325,9 @@ void ProgramMemoryWindow::applySteps() {
     QGuiApplication::restoreOverrideCursor();
     if (!applied) return updated(false, -1);
     const QString outcome = QString::fromStdString(qdq_pm_message(*editor));
-    updated(true, -1);
+    const bool continues = continued;
+    updated(true, selectedRow());
+    continued = continues;
     setStatus(outcome);
     steps->setFocus();
     host.calculatorChanged();
@@ -375,12 +379,13 @@ void ProgramMemoryWindow::newProgram() {
     message->setTextFormat(Qt::PlainText);
     message->setMinimumHeight(40);
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
-    buttons->addButton(tr("Create"), QDialogButtonBox::AcceptRole)->setDefault(true);
+    auto* create = buttons->addButton(tr("Create"), QDialogButtonBox::AcceptRole);
     auto* column = new QVBoxLayout(dialog);
     column->addWidget(new QLabel(tr("Program name (optional)")));
     column->addWidget(name);
     column->addWidget(message);
     column->addWidget(buttons);
+    create->setDefault(true);  // of the dialog that it is in only now
     connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
     connect(buttons, &QDialogButtonBox::accepted, this, [=, this] {
         if (!qdq_pm_new_program(*editor, name->text().toStdString()))

@@ -66,8 +66,10 @@ private:
 
     // --- The listing (program_memory_text.cpp) ---
     bool textMode() const;
+    bool typed() const;  // a text that nobody has edited is just another view of the program
     void showText();
     void leaveText();
+    void cancelText();
     void convertText();
     void copyListing();
     void pasteListing();

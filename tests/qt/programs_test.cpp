@@ -138,6 +138,26 @@ TEST_F(Programs, AreEditedAppliedAndTakenBack) {
     EXPECT_EQ(steps(memory), "g x²; R/S; g x²");
     ASSERT_TRUE(window->openDocument(state));
     EXPECT_EQ(steps(memory), "g x²; R/S") << "the window shows what the calculator has now";
+
+    list->setCurrentItem(list->topLevelItem(1));
+    insert(memory, "23 01: STO 1");
+    press(memory, "Apply");
+    insert(memory, "24 01: RCL 1");
+    EXPECT_EQ(steps(memory), "g x²; STO 1; RCL 1; R/S") << "Apply is no reason to go elsewhere";
+    press(memory, "Apply");
+    auto* text = memory.findChild<QPlainTextEdit*>();
+    for (const QString typed : {"", "SIN\n"}) {
+        press(memory, "Edit as Text");
+        const QString before = text->toPlainText();
+        if (!typed.isEmpty()) text->selectAll(), text->insertPlainText(typed);
+        ASSERT_TRUE(window->openDocument(state));
+        EXPECT_EQ(text->toPlainText() == typed, !typed.isEmpty());
+        EXPECT_NE(text->toPlainText(), before);
+        press(memory, "Cancel");
+        EXPECT_EQ(steps(memory), "g x²; R/S");
+        insert(memory, "23 01: STO 1");
+        press(memory, "Apply");
+    }
 }
 
 TEST_F(Programs, FollowTheCalculator) {
@@ -249,13 +269,21 @@ TEST(Hp41Programs, AreMadeEditedAndKeptByName) {
     press(*dialog, "Create");
     EXPECT_EQ(status(*dialog), "A program name cannot contain a comma, period, or colon.");
     dialog->findChild<QLineEdit*>()->setText("AREA");
-    press(*dialog, "Create");
+    QTest::keyClick(dialog, Qt::Key_Return);
     EXPECT_EQ(programs->currentText(), "AREA");
     EXPECT_FALSE(programs->isEnabled());
     insert(memory, "51: x^2");
     insert(memory, "72: PI");
     insert(memory, "42: *");
     EXPECT_EQ(steps(memory), "LBL \"AREA\"; X^2; PI; *; END");
+    auto* list = memory.findChild<QTreeWidget*>();
+    emit list->itemDoubleClicked(list->topLevelItem(1), 2);
+    auto* instructions = memory.findChild<qdq::InstructionDialog*>();
+    for (const auto& [typed, found] : {std::pair{"sin", "59: SIN"}, {"rcl 7", "27: RCL 07"}}) {
+        instructions->findChild<QLineEdit*>()->setText(typed);
+        EXPECT_EQ(instructions->findChild<QListWidget*>()->currentItem()->text(), found);
+    }
+    instructions->reject();
     press(memory, "Apply");
     EXPECT_EQ(programs->currentText(), "AREA (14 bytes)") << status(memory).toStdString();
     EXPECT_TRUE(programs->isEnabled());
