@@ -92,7 +92,7 @@ TEST(Library, DoesWhatItsExamplesSay) {
 TEST(Library, ComputesForTheLargestAndTheSmallestInputsToo) {
     const struct {
         const char *program, *keys;
-        double result;
+        std::optional<double> result;  // none: Error
     } rows[] = {
         {"15c/Greatest common divisor", "6 9688495576 A", 2},
         {"29c/Greatest common divisor", "9688495576 6 GSB 1", 2},
@@ -105,12 +105,19 @@ TEST(Library, ComputesForTheLargestAndTheSmallestInputsToo) {
         {"34c/Smallest prime factor", "9409 A", 97},
         {"34c/Smallest prime factor", "2147483647 A", 2147483647},
         {"11c/Triangle", "0.01 100000 100000 A", 500},
+        {"11c/Triangle", "3 4 8 A", {}},
+        {"11c/Triangle", "3 CHS 4 5 A", {}},
+        {"10c/Parallel resistors", "20 0 R/S", 0},
+        {"55/Parallel resistors", "0 0 R/S", 0},
+        {"95c/Parallel resistors", "0 20 A 20 A", 0},
         {"25/Quadratic equation", "1000000 CHS 1 R/S R/S", 1e-6},
         {"25/Quadratic equation", "1000000 1 R/S R/S", -1e-6},
         {"25/Quadratic equation", "0 4 CHS R/S R/S", -2},
         {"25/Quadratic equation", "0 0 R/S R/S", 0},
         {"67/Loan payment", "12000 0 24 A", 500},
         {"97/Loan payment", "12000 0 24 A", 500},
+        {"67/Loan payment", "12000 0.00000001 24 A", 500},
+        {"97/Loan payment", "249000 0.002 6 A", 41502.90501},
         {"41c/Distance on the globe", "52.52 13.4 52.52 13.4 R/S", 0},
         {"41c/Distance on the globe", "52.52 13.4 52.529 13.4 R/S", 1.0007541},
         {"41c/Distance on the globe", "90 0 90 CHS 0 R/S", 20015.082},
@@ -120,8 +127,10 @@ TEST(Library, ComputesForTheLargestAndTheSmallestInputsToo) {
         machine m = open(std::string(TEST_DATA "/../../programs/") + row.program + ".txt");
         bool started = false;
         const event end = press(m, row.keys, started);
-        EXPECT_EQ(end.kind, event_kind::stop) << row.program << ": " << row.keys << end.why;
-        EXPECT_NEAR(static_cast<double>(m.x.value()), row.result, 1e-7 * std::abs(row.result))
+        EXPECT_EQ(end.kind, row.result ? event_kind::stop : event_kind::error)
+            << row.program << ": " << row.keys << end.why;
+        if (!row.result) continue;
+        EXPECT_NEAR(static_cast<double>(m.x.value()), *row.result, 1e-7 * std::abs(*row.result))
             << row.program << ": " << row.keys;
     }
 }
