@@ -44,13 +44,17 @@ bool belongs_to(const xml_element& listing, std::string_view model, int program)
            attribute(listing, "program") == std::to_string(program);
 }
 
-// In place of those that the program of this number had. Its first step is `first` in the notes.
+// In place of those that the program had before. Its first step is `first` in the notes.
 void remember(qdq_app& app, int program, const Steps& steps, const qd_listing_notes& notes,
               char bank, int first, bool header, bool tail) {
-    const std::string model = qd_active_model(app);
+    const std::string model = qd_active_model(app), digest = digest_of(model, steps);
+    const bool numbered = qd_progmem_catalog_for(app) != program_kind::hp41;
     const int end = first + static_cast<int>(steps.size());
     auto& kept = app.attached.get<StoredNotes>().listings;
-    std::erase_if(kept, [&](const auto& listing) { return belongs_to(listing, model, program); });
+    std::erase_if(kept, [&](const auto& listing) {
+        return numbered ? belongs_to(listing, model, program)
+                        : attribute(listing, "sha256") == digest;
+    });
     ++app.input.touched;
     xml_element listing{"listing", {}, "", {}};
     if (header && !notes.header.empty()) listing.attributes.emplace_back("header", notes.header);
@@ -65,32 +69,29 @@ void remember(qdq_app& app, int program, const Steps& steps, const qd_listing_no
     if (listing.attributes.empty() && listing.children.empty()) return;
     listing.attributes.emplace_back("model", model);
     listing.attributes.emplace_back("program", std::to_string(program));
-    listing.attributes.emplace_back("sha256", digest_of(model, steps));
+    listing.attributes.emplace_back("sha256", digest);
     kept.push_back(std::move(listing));
 }
 
-std::optional<int> find_hp41_program(const qdq_app& app, const Steps& steps) {
-    for (int index = static_cast<int>(hp41_store.list(app).size()); index-- > 0;) {
-        qd_editor_draft there;
-        std::string ignored;
-        if (hp41_store.read(app, index, there, ignored) &&
-            qd_progmem_rows(there.rows) == qd_progmem_rows(steps))
-            return index;
-    }
-    return std::nullopt;
-}
-
-// Each of several programs gets its own comments.
+// Programs of an HP-41 get other numbers when some are added or go: their steps tell which is
+// which.
 void remember_hp41_notes(qdq_app& app, int program, const qd_editor_draft& draft) {
+    std::vector<std::string> there;
+    for (size_t index = 0; index < hp41_store.list(app).size(); ++index) {
+        qd_editor_draft one;
+        std::string ignored;
+        hp41_store.read(app, static_cast<int>(index), one, ignored);
+        there.push_back(digest_of(qd_active_model(app), one.rows));
+    }
+    std::erase_if(app.attached.get<StoredNotes>().listings, [&](const auto& listing) {
+        return std::ranges::find(there, attribute(listing, "sha256")) == there.end();
+    });
     const auto begin = draft.rows.begin(), end = draft.rows.end();
     for (auto first = begin, last = begin; first != end; first = last) {
         last = std::find_if(first, end, is_end_row);
         if (last != end) ++last;
-        const Steps steps(first, last);
-        const bool alone = steps.size() == draft.rows.size();
-        const int index = alone ? program : find_hp41_program(app, steps).value_or(program);
-        remember(app, index, steps, draft.notes, 0, static_cast<int>(first - begin) + 1,
-                 first == begin, last == end);
+        remember(app, program, Steps(first, last), draft.notes, 0,
+                 static_cast<int>(first - begin) + 1, first == begin, last == end);
     }
 }
 

@@ -440,3 +440,17 @@ TEST_F(Hp41Memory, HasProgramsInModules) {
     EXPECT_EQ(qd_hp41_rom_step(sim(), true), program_position{});
     EXPECT_EQ(qd_hp41_rom_step(sim(), false), (program_position{0x1A100, 4}));
 }
+
+TEST_F(Hp41Memory, KeepsCommentsOfProgramsThatGetOtherNumbers) {
+    open();
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0));
+    ASSERT_TRUE(editor.import("LBL \"AA\" # first\nEND\nLBL \"BB\" # second\nEND\n"));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    ASSERT_TRUE(editor.open(app, 0) && editor.import("", true) && editor.apply());
+    ASSERT_TRUE(editor.import("LBL \"CC\" # third\nEND\n") && editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "BB 9; CC 9; ");
+    EXPECT_EQ(editor.text(), "# model: 41cx\n01 LBL \"CC\"  # third\n02 END\n");
+    ASSERT_TRUE(editor.open(app, 0));
+    EXPECT_EQ(editor.text(), "# model: 41cx\n01 LBL \"BB\"  # second\n02 END\n");
+}
