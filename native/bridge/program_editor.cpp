@@ -1,7 +1,5 @@
 #include "bridge/program_editor.h"
 
-#include <utility>
-
 #include "base/text.h"
 #include "core/app.h"
 #include "core/firmware.h"
@@ -60,9 +58,10 @@ bool qdq_pm_edits(const qdq_pm& pm, const qdq_app* app) { return app && pm.edito
 bool qdq_pm_outdated(qdq_pm& pm, const qdq_app* app) {
     if (!app || !app->machine.sim->running) return false;
     if (!pm.editor.edits(*app)) return true;
-    // Reading it takes its time.
-    const unsigned uses = uses_of(*app);
-    return std::exchange(pm.uses, uses) != uses && pm.editor.changed_meanwhile();
+    if (pm.uses == uses_of(*app)) return false;  // reading it takes its time
+    const auto changed = pm.editor.changed_meanwhile();
+    if (changed) pm.uses = uses_of(*app);
+    return changed == true;
 }
 int qdq_pm_index(const qdq_pm& pm) { return pm.editor.is_open() ? pm.editor.index() : 0; }
 int qdq_pm_origin(const qdq_pm& pm) { return pm.editor.is_open() ? pm.editor.origin() : -1; }

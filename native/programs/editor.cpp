@@ -270,12 +270,13 @@ bool qd_editor::import(std::string_view text, bool edited) {
     return true;
 }
 
-bool qd_editor::changed_meanwhile() const {
+std::optional<bool> qd_editor::changed_meanwhile() const {
     if (store().place) return store().place(*app_, draft()) < 0;
     if (store().contents) return store().contents(*app_, index_) != contents_;
     qd_editor_draft now;
     std::string reason;
-    return store().read(*app_, index_, now, reason) && qd_progmem_rows(now.rows) != contents_;
+    if (!store().read(*app_, index_, now, reason)) return std::nullopt;
+    return qd_progmem_rows(now.rows) != contents_;
 }
 
 bool qd_editor::apply() {
@@ -283,7 +284,7 @@ bool qd_editor::apply() {
     if (!is_open() || !edits(*app_))
         return refuse("The calculator changed. Reload before applying.");
     if (draft().display_only) return refuse(hp65_display_only);
-    if (!store().costs && changed_meanwhile())
+    if (!store().costs && changed_meanwhile() == true)
         return refuse("Program changed on the calculator. Reload before applying.");
     const std::string notice = draft().notice, told = costs_;
     std::string outcome;

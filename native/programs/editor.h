@@ -2,6 +2,7 @@
 // reaches the calculator before Apply.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,8 +21,9 @@ public:
     // The program is one of this calculator, which is still the same model.
     bool edits(const qdq_app&) const;
 
-    // Somebody has keyed in another program since this one was read or applied.
-    bool changed_meanwhile() const;
+    // Somebody has keyed in another program since this one was read or applied. Nothing: it cannot
+    // be read now, as while a program runs.
+    std::optional<bool> changed_meanwhile() const;
 
     // All of these say in `message` what came of them.
     // "insert", "delete" or "replace"; positions count from 0, and -1 appends.

@@ -121,7 +121,8 @@ QWidget* ProgramMemoryWindow::makeSteps() {
     steps->setUniformRowHeights(true);
     steps->setFont(mono());
     steps->setEditTriggers(QTreeWidget::NoEditTriggers);  // only codes can be typed
-    steps->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    steps->header()->setSectionResizeMode(0, QHeaderView::ResizeToContents);
+    steps->setColumnWidth(1, 180);
     connect(steps, &QTreeWidget::itemSelectionChanged, this, [this] {
         continued = false;
         updateButtons();
@@ -237,6 +238,9 @@ void ProgramMemoryWindow::fillRows() {
             steps, {step, QString::fromStdString(row.codes), QString::fromStdString(row.label)});
         item->setFlags(item->flags() | Qt::ItemIsEditable);
     }
+    // An HP-41's texts have up to 16 codes.
+    const int codes = static_cast<QAbstractItemView*>(steps)->sizeHintForColumn(1);
+    steps->setColumnWidth(1, std::max(codes, steps->columnWidth(1)));
     steps->viewport()->update();  // with the keyboard's focus, Qt left the old steps there
     updateButtons();
 }

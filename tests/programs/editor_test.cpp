@@ -69,6 +69,16 @@ TEST_F(Editor, EditsWithUndoAndAppliesToTheCalculator) {
     EXPECT_EQ(editor.message, "Error: Program changed on the calculator. Reload before applying.");
 }
 
+TEST_F(Editor, TellsNothingOfACalculatorAtWork) {
+    start("25", "SIN");
+    EXPECT_EQ(editor.changed_meanwhile(), false);
+    memory().busy = uint64_t{1} << 62;
+    EXPECT_EQ(editor.changed_meanwhile(), std::nullopt);
+    memory().busy = 0;
+    KeyedDouble::clear(memory());
+    EXPECT_EQ(editor.changed_meanwhile(), true);
+}
+
 TEST_F(Editor, KeepsBranchesAtTheirSteps) {
     start("25", "01 x⇄y\n02 GTO 04\n03 R↓\n04 GTO 01\n");
     EXPECT_TRUE(editor.edit("insert", 2, "CHS"));

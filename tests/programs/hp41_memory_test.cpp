@@ -111,7 +111,7 @@ TEST_F(Hp41Memory, KeepsTheShownProgramWhenAnotherIsPasted) {
         return edit_program(ram, 0, {}, reason);
     };
     ASSERT_TRUE(change_hp41_memory(app, clear, message)) << message;
-    EXPECT_FALSE(editor.changed_meanwhile());
+    EXPECT_EQ(editor.changed_meanwhile(), false);
     EXPECT_EQ(editor.index(), 0) << "it is another one in the list now";
     ASSERT_TRUE(editor.open(app, 1)) << "looking at another one loses nothing";
     ASSERT_TRUE(editor.history(false));
