@@ -11,7 +11,7 @@
 
 struct qdq_pm {
     qd_editor editor;
-    unsigned uses = 0;  // of the calculator when it was read
+    unsigned touched = 0, restarts = 0;  // of the calculator when it was read
 };
 
 namespace {
@@ -25,8 +25,10 @@ bool marked(qdq_pm& pm, bool done) {
     return done;
 }
 
-// Only people change programs, and states that are opened bring others.
-unsigned uses_of(const qdq_app& app) { return app.input.touched + app.machine.restarts; }
+void was_read(qdq_pm& pm, const qdq_app& app) {
+    pm.touched = app.input.touched;
+    pm.restarts = app.machine.restarts;
+}
 
 std::string text_of(const hp41_bytes& code) { return {code.begin(), code.end()}; }
 
@@ -50,18 +52,20 @@ void qdq_pm_destroy(qdq_pm* editor) { delete editor; }
 qdq_pm_ref qdq_pm_create() { return qdq_pm_ref(new qdq_pm); }
 
 bool qdq_pm_open(qdq_pm& pm, qdq_app* app, int index) {
-    pm.uses = app ? uses_of(*app) : 0;
+    if (app) was_read(pm, *app);
     return app && pm.editor.open(*app, index);
 }
 void qdq_pm_close(qdq_pm& pm) { pm.editor.close(); }
 bool qdq_pm_edits(const qdq_pm& pm, const qdq_app* app) { return app && pm.editor.edits(*app); }
 bool qdq_pm_outdated(qdq_pm& pm, const qdq_app* app) {
-    if (!app || !app->machine.sim->running) return false;
+    if (!app) return false;
     if (!pm.editor.edits(*app)) return true;
-    if (pm.uses == uses_of(*app)) return false;  // reading it takes its time
+    // Reading it takes its time. Only people change programs, and states that are opened.
+    const bool restarted = pm.restarts != app->machine.restarts;
+    if (!restarted && pm.touched == app->input.touched) return false;
     const auto changed = pm.editor.changed_meanwhile();
-    if (changed) pm.uses = uses_of(*app);
-    return changed == true;
+    if (changed) was_read(pm, *app);
+    return changed.value_or(restarted);
 }
 int qdq_pm_index(const qdq_pm& pm) { return pm.editor.is_open() ? pm.editor.index() : 0; }
 int qdq_pm_origin(const qdq_pm& pm) { return pm.editor.is_open() ? pm.editor.origin() : -1; }

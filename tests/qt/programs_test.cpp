@@ -158,6 +158,11 @@ TEST_F(Programs, AreEditedAppliedAndTakenBack) {
         insert(memory, "23 01: STO 1");
         press(memory, "Apply");
     }
+    window->action("Pause")->trigger();
+    ASSERT_TRUE(window->openDocument(state));
+    EXPECT_EQ(steps(memory), "") << "nobody can tell now";
+    window->action("Pause")->trigger();
+    EXPECT_EQ(steps(memory), "g x²; R/S");
 }
 
 TEST_F(Programs, FollowTheCalculator) {
