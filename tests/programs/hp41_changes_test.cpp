@@ -241,6 +241,29 @@ TEST(Hp41Changes, PutsProgramsWhereTheyBelong) {
     }
 }
 
+// Each of two programs fits into the memory when it is long, but not both.
+TEST(Hp41Changes, AreTakenBackWhereMemoryIsFull) {
+    const hp41_bytes short_ones[]{assembled("LBL \"A1\""), assembled("LBL \"B1\"")};
+    const auto longer = [](hp41_bytes code) {
+        code.insert(code.end() - 3, 40, 0x40);
+        return code;
+    };
+    for (const size_t grown : {0, 1}) {
+        hp41_ram_image ram = fresh_hp41(0x200 - 0xC0 - 12);
+        std::string message;
+        for (const size_t n : {0, 1})
+            ASSERT_TRUE(
+                append_programs(ram, n == grown ? short_ones[n] : longer(short_ones[n]), message))
+                << message;
+        const auto before = hp41_chain(ram).all();
+        ASSERT_TRUE(edit_program(ram, 1 - grown, short_ones[1 - grown], message)) << message;
+        ASSERT_TRUE(edit_program(ram, grown, longer(short_ones[grown]), message)) << message;
+        ASSERT_TRUE(take_back(ram, changes_between(before, hp41_chain(ram).all()), message))
+            << message;
+        EXPECT_EQ(programs_of(ram)[grown], steps_of(before[grown]));
+    }
+}
+
 // The calculator stands at COS, and goes on there.
 TEST(Hp41Changes, LeavesThePointerAtItsInstruction) {
     const struct {

@@ -47,8 +47,8 @@ struct changed_program {
 };
 std::vector<changed_program> changes_between(const std::vector<hp41_bytes>& before,
                                              const std::vector<hp41_bytes>& now);
-// The last one first. Refused where a program has changed again.
-bool take_back(hp41_ram_image&, const std::vector<changed_program>&, std::string& message);
+// Refused where a program has changed again.
+bool take_back(hp41_ram_image&, std::vector<changed_program>, std::string& message);
 
 // The checks of a program that is new: a name that is free, and one END.
 bool check_new_program(const hp41_ram_image&, hp41_code, std::string& message);

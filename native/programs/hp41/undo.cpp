@@ -38,14 +38,22 @@ std::optional<size_t> hp41_chain::find(hp41_code wanted, size_t likely) const {
 
 std::vector<changed_program> changes_between(const std::vector<hp41_bytes>& before,
                                              const std::vector<hp41_bytes>& now) {
+    // Whatever keys they have: those go from one to another.
+    const auto alike = [](const hp41_bytes& a, const hp41_bytes& b) {
+        return hp41_without_keys(a) == hp41_without_keys(b);
+    };
     const size_t most = std::min(before.size(), now.size());
+    const size_t all = std::max(before.size(), now.size());
     size_t head = 0, tail = 0;
-    while (head < most && same(before[head], now[head])) ++head;
-    while (tail < most - head && same(before[before.size() - 1 - tail], now[now.size() - 1 - tail]))
+    while (head < most && alike(before[head], now[head])) ++head;
+    while (tail < most - head &&
+           alike(before[before.size() - 1 - tail], now[now.size() - 1 - tail]))
         ++tail;
     std::vector<changed_program> changes;
-    for (size_t index = head; index < std::max(before.size(), now.size()) - tail; ++index) {
+    for (size_t index = 0; index < all; ++index) {
         const auto at = [&](const auto& programs) {
+            const size_t to_end = all - index;
+            if (to_end <= tail) return programs[programs.size() - to_end];
             return index < programs.size() - tail ? programs[index] : hp41_bytes{};
         };
         changed_program change{index, at(before), at(now)};
@@ -54,16 +62,19 @@ std::vector<changed_program> changes_between(const std::vector<hp41_bytes>& befo
     return changes;
 }
 
-bool take_back(hp41_ram_image& ram, const std::vector<changed_program>& changes,
-               std::string& message) {
+bool take_back(hp41_ram_image& ram, std::vector<changed_program> changes, std::string& message) {
     take_back_keys(ram, changes);
-    for (auto change = changes.rbegin(); change != changes.rend(); ++change) {
-        const hp41_bytes before = hp41_without_keys(change->before);
-        if (change->now.empty()) {
-            if (!insert_program(ram, change->index, before, message)) return false;
+    // What takes less room then goes first, or the others may find none.
+    std::ranges::stable_partition(
+        changes, [](const auto& change) { return change.before.size() <= change.now.size(); });
+    for (const auto& change : changes) {
+        const hp41_bytes before = hp41_without_keys(change.before);
+        if (change.now.empty()) {
+            if (!insert_program(ram, change.index, before, message)) return false;
             continue;
         }
-        const auto index = hp41_chain(ram).find(change->now, change->index);
+        if (before == hp41_without_keys(change.now)) continue;
+        const auto index = hp41_chain(ram).find(change.now, change.index);
         if (!index) {
             message = "Program changed on the calculator. Reload before applying.";
             return false;
