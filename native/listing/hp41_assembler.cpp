@@ -327,7 +327,9 @@ std::optional<BytesAndName> bytes_beside(std::string_view text) {
 // "01 5" is no number, but "1 0 0" is.
 bool parts_a_number(std::string_view text) {
     const auto parts = words(text, " \t");
-    return parts.size() > 1 && is_digit(parts[0].back()) && is_digit(parts[1][0]) &&
+    const auto parted = std::ranges::adjacent_find(
+        parts, [](auto a, auto b) { return is_digit(a.back()) && is_digit(b[0]); });
+    return parted != parts.end() && text.find_first_not_of("0123456789.Ee- \t") == text.npos &&
            std::ranges::any_of(parts, [](auto part) { return part.size() > 1; });
 }
 
@@ -377,20 +379,19 @@ public:
     bool assemble(std::vector<std::string>* errors) {
         message_.clear();
         std::vector<listing_row> rows;
+        bool begun = false;
         for (ListingLines lines(text_); lines.next();) {
             line_ = lines.number();
             const auto row = without_comment(lines.line());
             if (lines.line().size() > line_limit) return fail();
             if (lines.line().starts_with('#')) {
-                if (!take_header(lines.line(), rows.empty())) return fail();
-            } else if (!row.empty() && !stands_between_rows(row) &&
-                       !(rows.empty() && is_size(row))) {
-                if (commented_ && !headed_) return fail();
-                rows.push_back({line_, 0, plain_row(row)});
+                if (!take_header(lines.line(), !begun)) return fail();
+            } else if (!stands_between_rows(row) && (begun || !is_size(row))) {
+                begun |= !row.empty();
+                if (begun && commented_ && !headed_) return fail();
+                rows.push_back(
+                    {line_, 0, (lines.indented() ? "\t" : "") + std::string(lines.line())});
                 auto& text = rows.back().text;
-                for (size_t at; (at = text.find("|-\"")) != text.npos;) text.replace(at, 2, "⊢");
-                for (size_t at; (at = text.find("\"|-")) != text.npos;)
-                    text.replace(at + 1, 2, "⊢");
                 for (size_t at; (at = text.find("  BYTES ")) != text.npos;) text.erase(at, 1);
             }
         }

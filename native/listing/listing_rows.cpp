@@ -8,6 +8,7 @@
 #include "base/words.h"
 #include "listing/row_reader.h"
 #include "listing/row_text.h"
+#include "listing/text.h"
 
 namespace {
 constexpr size_t field_limit = 64;
@@ -15,7 +16,7 @@ constexpr size_t shown_limit = 40;
 
 struct Way {
     Columns columns = Columns::names;
-    char separator = ' ';   // of a table's cells; a blank: there is no table
+    char separator = no_cells;
     bool numbered = false;  // a number in front is the step's
     bool dashed = false;    // and a dash stands behind it: "001 - LBL A"
 
@@ -44,6 +45,60 @@ std::string ambiguous(int line) {
         line);
 }
 
+// The rows as they are where this sign parts cells, and how they begin.
+struct Table {
+    char separator;
+    std::vector<listing_row> rows;  // without comments
+    size_t numbers = 0;             // rows that begin with one
+    size_t counted = 0;             // of these: with a higher one than the row before
+    size_t dashed = 0;              // of these: with a dash behind it
+    size_t only_numbers = 0;        // "01 ; LBL A", where this sign begins a comment
+    bool numbered = false;          // in a cell of each row
+
+    Table(char separator, std::string_view model, const std::vector<listing_row>& all)
+        : separator(separator), rows(all) {
+        int before = 0;
+        for (auto& row : rows) {
+            const auto comment = inline_comment(row.text, separator);
+            const bool commented = comment < row.text.size();
+            row.text.resize(comment);
+            if (model != "41") row.text = with_number_first(model, row.text, separator);
+            const std::string_view text = row.text;
+            size_t end = text.find_first_of("\t|;,");
+            // "1, ENTER" can be two steps.
+            if (end + 1 < text.size() && text[end + 1] == ' ' && text[end] != '|') end = text.npos;
+            const auto taken = take_step_number(model, text.substr(0, end));
+            const bool dash = taken.rest == "-" || starts_with_any(taken.rest, {"- ", "-,", "-;"});
+            only_numbers +=
+                commented && taken.number >= 0 && (taken.rest.empty() || taken.rest == "-");
+            if (taken.number < 0 || (taken.rest.empty() && end >= text.size())) continue;
+            ++numbers;
+            dashed += dash;
+            if (taken.number != 1 && (before == 0 || taken.number <= before)) continue;
+            ++counted;
+            before = taken.number;
+        }
+        std::erase_if(rows, [](const auto& row) { return trim(row.text).empty(); });
+    }
+
+    // "01;LBL A" is a table, "LBL A; STO 1" are two steps, and "1, ENTER" above "2, +" is either.
+    bool could_part_cells(std::string_view model) {
+        size_t parted = 0, tight = 0, listed = 0;
+        for (const auto& row : rows) {
+            const std::string_view text = row.text;
+            const size_t at = text.find(separator);
+            if (at == text.npos) continue;
+            ++parted;
+            const bool sign = separator == ',' || separator == ';';
+            tight += !sign || at + 1 == text.size() || text[at + 1] != ' ';
+            const auto first = take_step_number(model, text.substr(0, at));
+            listed += first.rest.empty() && first.number == static_cast<int>(listed) + 1;
+        }
+        numbered = listed > 1 && listed == parted && listed * 2 > rows.size();
+        return tight * 2 > rows.size() || numbered;
+    }
+};
+
 // All rows, read in one way.
 class OneWay {
 public:
@@ -54,13 +109,16 @@ public:
           reader_(vocabulary, model, way.columns),
           in_order_(in_order) {}
 
-    void read(const std::vector<listing_row>& rows) {
+    void read(const Table& table) {
+        const auto& rows = table.rows;
+        if (table.only_numbers > 1 && table.only_numbers == rows.size()) fail_unread(rows[0].line);
         for (const auto& row : rows) {
             line_ = row.line;
             if (row.slot) slot_ = row.slot;
             take(row.text);
         }
-        if (result.steps.empty() && result.errors.empty()) fail_unread(rows[0].line);
+        if (result.steps.empty() && result.errors.empty() && remarks_ > 0)
+            fail_unread(rows[0].line);
         settle_doubts(rows.size());
         if (result.unrecognized > 1)
             result.warning +=
@@ -84,6 +142,8 @@ private:
         int steps = 0, rows = 0;
     };
 
+    Counts& counts_of(char slot) { return counts_[slot ? static_cast<size_t>(slot - 'A' + 1) : 0]; }
+
     void refuse(int line, std::string why) { result.errors.emplace_back(line, std::move(why)); }
     void refuse_all(const std::vector<int>& lines) {
         for (const int line : lines) refuse(line, ambiguous(line));
@@ -103,20 +163,28 @@ private:
         if (uncounted_ && in_order_) refuse(uncounted_, ambiguous(uncounted_));
         if (named_and_coded_) refuse_all(codes_or_number_);
         if (without_codes_.size() * 2 >= rows) refuse_all(without_codes_);
-        result.crowded = !remarked_ && !comments_or_steps_.empty();
-        if (result.crowded)
-            for (const int line : comments_or_steps_)
-                refuse(line, format_text("Line %d holds more than one step. Write each in a line "
-                                         "of its own, and \"#\" before comments.",
-                                         line));
+        const Counts& counts = counts_of(slot_);
+        for (const auto& [line, number] : numbers_behind_)
+            if (number == counts.rows + 1 || number == counts.steps + 1)
+                further_steps_.push_back(line);  // of a second column, which goes on with it
+        if (!remarked_) std::ranges::copy(comments_or_steps_, std::back_inserter(further_steps_));
+        if (named_behind_.size() * 2 > rows)
+            std::ranges::copy(named_behind_, std::back_inserter(further_steps_));
+        std::ranges::sort(further_steps_);
+        const auto twice = std::ranges::unique(further_steps_);
+        further_steps_.erase(twice.begin(), twice.end());
+        result.crowded = !further_steps_.empty();
+        for (const int line : further_steps_)
+            refuse(line, format_text("Line %d holds more than one step. Write each in a line "
+                                     "of its own, and \"#\" before comments.",
+                                     line));
     }
 
     void take(std::string_view row) {
         if (words(row, " \t,").size() > field_limit)
             return refuse(line_, format_text("Line %d: too many listing fields.", line_));
-        const bool table = way.separator != ' ';
-        auto cells = table ? cells_of(row, way.separator)
-                           : std::vector{without_quotes(std::string(trim(row)), '"')};
+        const bool table = way.separator != no_cells;
+        auto cells = cells_of(row, way.separator);
         if (vocabulary_.has_codes())
             for (auto& cell : cells) std::ranges::replace(cell, '"', ' ');
         const auto all_empty = [&](size_t from) {
@@ -149,12 +217,13 @@ private:
         const step_number none{.rest = row};
         step_number taken = take_step_number(model_, row);
         // "03 E5" on the HP-41, where "3 E5" is a number.
-        const bool zero = !vocabulary_.has_codes() && row.starts_with('0') && is_digit(row[1]);
+        const bool zero = !vocabulary_.has_codes() && way.separator == no_cells &&
+                          row.starts_with('0') && is_digit(row[1]);
         if (taken.number < 0 || (!way.numbered && !taken.marked && !zero)) return none;
         if (!way.dashed || !taken.rest.starts_with('-')) return taken;
         if (taken.rest.size() > 1 && !is_blank(taken.rest[1])) return none;
         const auto rest = trim(taken.rest.substr(1));
-        if (!rest.empty() || way.separator != ' ') taken.rest = rest;
+        if (!rest.empty() || way.separator != no_cells) taken.rest = rest;
         return taken;
     }
 
@@ -165,18 +234,30 @@ private:
             if (const auto number = reader_.steps_of(text);
                 !number.empty() && number[0].size() > 1 && is_entry(number[0][0]))
                 codes_or_number_.push_back(line_);
-        if (found.agrees() || found.comment.empty() ||
-            remark_of(" " + std::string(found.comment)) == 1)
-            return;
-        if (reader_.begins_with_step(found.comment))
-            comments_or_steps_.push_back(line_);
-        else
-            remarked_ = true;
+        if (found.comment.empty() || remark_of(" " + found.comment) == 1) return;
+        const std::string_view comment = found.comment;
+        for (size_t at = 0; at < comment.size(); at = gap_after(comment, at + 1)) {
+            const auto piece = with_number_first(model_, trim(comment.substr(at)), no_cells);
+            const auto behind = take_number(piece);
+            if (reader_.read_text(behind.rest, {}).agrees()) {
+                further_steps_.push_back(line_);
+            } else if (!found.agrees()) {
+                const bool numbered = behind.number > 0 && reader_.begins_with_step(behind.rest);
+                if (numbered) numbers_behind_.emplace_back(line_, behind.number);
+                const bool step = numbered || reader_.begins_with_step(piece);
+                if (at == 0 && step) comments_or_steps_.push_back(line_);
+                if (at == 0 && !step) remarked_ = true;
+                // "x" and "2" are on the stack.
+                if (step &&
+                    character_count(std::string_view(piece).substr(0, gap_after(piece, 0))) > 2)
+                    named_behind_.push_back(line_);
+            }
+        }
     }
 
     void add(const row_meaning& found, const step_number& number, std::string_view row) {
         const char slot = number.slot ? number.slot : slot_;
-        Counts& counts = counts_[slot ? static_cast<size_t>(slot - 'A' + 1) : 0];
+        Counts& counts = counts_of(slot);
         if (found.score < 0 && way.numbered && number.number < 0 && !is_digit(row[0]))
             return warn(remarks_,
                         format_text("Line %d was left out, as it is no step: %s.", line_,
@@ -252,82 +333,55 @@ private:
     bool named_and_coded_ = false;      // then it is a keycode without its name, or the reverse
     std::vector<int> comments_or_steps_;
     bool remarked_ = false;  // others are comments for sure
+    std::vector<int> named_behind_;
+    std::vector<std::pair<int, int>> numbers_behind_;  // in comments, before a step
+    std::vector<int> further_steps_;                   // for sure
     std::vector<int> without_codes_;
 };
 
-// What the beginnings of all rows tell.
-struct Beginnings {
-    size_t numbers = 0;  // rows that begin with one
-    size_t counted = 0;  // of these: with a higher one than the row before
-    size_t dashed = 0;   // of these: with a dash behind it
-
-    Beginnings(std::string_view model, const std::vector<listing_row>& rows) {
-        int before = 0;
-        for (const auto& row : rows) {
-            const std::string_view text = row.text;
-            size_t end = text.find_first_of("\t|;,");
-            // "1, ENTER" can be two steps.
-            if (end + 1 < text.size() && text[end + 1] == ' ' && text[end] != '|') end = text.npos;
-            const auto taken = take_step_number(model, text.substr(0, end));
-            if (taken.number < 0 || (taken.rest.empty() && end >= text.size())) continue;
-            ++numbers;
-            dashed += taken.rest == "-" || taken.rest.starts_with("- ");
-            if (taken.number != 1 && (before == 0 || taken.number <= before)) continue;
-            ++counted;
-            before = taken.number;
-        }
-    }
-};
-
-// "01;LBL A" is a table, "LBL A; STO 1" are two steps, and "1, ENTER" above "2, +" is either.
-bool could_part_cells(char separator, std::string_view model,
-                      const std::vector<listing_row>& rows) {
-    size_t tight = 0, listed = 0;
-    for (const auto& row : rows) {
-        const std::string_view text = row.text;
-        const size_t at = text.find(separator);
-        if (at == text.npos) continue;
-        const bool sign = separator == ',' || separator == ';';
-        tight += !sign || at + 1 == text.size() || text[at + 1] != ' ';
-        const auto first = take_step_number(model, text.substr(0, at));
-        listed += first.rest.empty() && first.number == static_cast<int>(listed) + 1;
-    }
-    return tight * 2 > rows.size() || (listed > 1 && listed == rows.size());
+std::vector<Table> tables_of(std::string_view model, const std::vector<listing_row>& rows) {
+    if (Table framed('|', model, rows); framed.could_part_cells(model)) return {framed};
+    std::vector<Table> tables{{no_cells, model, rows}};
+    for (const char separator : {'\t', ';', ','})
+        if (Table table(separator, model, rows); table.could_part_cells(model))
+            tables.push_back(std::move(table));
+    return tables;
 }
 
-std::vector<Way> ways_of(const Vocabulary& vocabulary, std::string_view model,
-                         const std::vector<listing_row>& rows) {
-    std::string separators = " ";
-    for (const char separator : {'\t', ';', ','})
-        if (could_part_cells(separator, model, rows)) separators += separator;
-    if (could_part_cells('|', model, rows)) separators = "|";
-    const Beginnings found(model, rows);
-    const bool surely = found.counted * 2 > rows.size();
-    const bool all_dashed = found.numbers > 1 && found.dashed == found.numbers;
+std::vector<Way> ways_of(const Vocabulary& vocabulary, const Table& table) {
+    const bool surely = table.counted * 2 > table.rows.size();
+    const bool all_dashed = table.numbers > 1 && table.dashed == table.numbers;
+    const bool cells = table.separator != no_cells;
     std::vector<Way> ways;
-    for (const char separator : separators)
-        for (const auto columns : {Columns::codes_names, Columns::names_codes, Columns::names,
-                                   Columns::codes, Columns::either}) {
-            if (columns != Columns::names && !vocabulary.has_codes()) continue;
-            if (columns == Columns::either && separator != ' ') continue;
-            if (!surely && !all_dashed) ways.push_back({columns, separator, false, false});
-            if (!all_dashed && (found.counted > 0 || separator != ' '))
-                ways.push_back({columns, separator, true, false});
-            if (found.dashed * 2 > found.numbers) ways.push_back({columns, separator, true, true});
-        }
+    for (const auto columns : {Columns::codes_names, Columns::names_codes, Columns::names,
+                               Columns::codes, Columns::either}) {
+        if (columns != Columns::names && !vocabulary.has_codes()) continue;
+        if (columns == Columns::either && cells) continue;
+        if (!surely && !all_dashed) ways.push_back({columns, table.separator, false, false});
+        if (!all_dashed && (table.counted > 0 || cells))
+            ways.push_back({columns, table.separator, true, false});
+        if (table.dashed * 2 > table.numbers)
+            ways.push_back({columns, table.separator, true, true});
+    }
     return ways;
 }
 
 rows_reading read_best(const Vocabulary& vocabulary, std::string_view model,
-                       const std::vector<listing_row>& rows, bool in_order) {
+                       const std::vector<Table>& tables, bool in_order) {
     std::vector<OneWay> readings;
-    for (const Way& way : ways_of(vocabulary, model, rows)) {
-        readings.emplace_back(vocabulary, model, way, in_order);
-        readings.back().read(rows);
-    }
+    for (const auto& table : tables)
+        for (const Way& way : ways_of(vocabulary, table)) {
+            readings.emplace_back(vocabulary, model, way, in_order);
+            readings.back().read(table);
+        }
     const auto best =
         std::ranges::min_element(readings, {}, [](const OneWay& one) { return one.nonsense(); });
     if (!best->reads_all()) return std::move(best->result);
+    if (best->way.separator == no_cells && !best->way.numbered &&
+        std::ranges::any_of(tables, &Table::numbered)) {
+        const int line = best->result.steps.empty() ? 1 : best->result.steps[0].line;
+        best->result.errors.emplace_back(line, ambiguous(line));
+    }
     const auto& steps = best->result.steps;
     for (const auto& other : readings) {
         if (!other.reads_all() || other.left_out() > best->left_out() ||
@@ -346,16 +400,32 @@ rows_reading read_best(const Vocabulary& vocabulary, std::string_view model,
 }
 }  // namespace
 
+// Handbooks begin with the empty step 0: "000-", or "00" before "01 31 ENTER".
+bool is_step_zero(std::string_view row, std::string_view next) {
+    constexpr std::string_view signs = " \t,;|:.-";
+    const auto alone = words(row, signs), behind = words(next, signs);
+    if (alone.size() != 1 || alone[0].size() < 2 || alone[0].find_first_not_of('0') != row.npos)
+        return false;
+    return row.ends_with('-') || (behind.size() > 1 && parse_integer(behind[0], 10) == 1);
+}
+
 rows_reading read_listing_rows(Vocabulary& vocabulary, std::string_view model,
                                std::vector<listing_row> rows, bool in_order) {
     if (rows.empty()) return {};
     const auto is_framed = [](const auto& row) { return row.text.starts_with('|'); };
-    if (static_cast<size_t>(std::ranges::count_if(rows, is_framed)) * 2 > rows.size())
-        for (auto& row : rows)
-            if (is_framed(row)) row.text.erase(0, 1);
+    const bool framed =
+        static_cast<size_t>(std::ranges::count_if(rows, is_framed)) * 2 > rows.size();
+    for (auto& row : rows) {
+        row.text = with_plain_signs(row.text);
+        if (framed && is_framed(row)) row.text.erase(0, 1);
+    }
+    for (size_t i = rows.size(); i-- > 0;)
+        if (is_step_zero(rows[i].text, i + 1 < rows.size() ? rows[i + 1].text : ""))
+            rows.erase(rows.begin() + static_cast<long>(i));
+    const auto tables = tables_of(model, rows);
     vocabulary.capitals = true;
-    auto reading = read_best(vocabulary, model, rows, in_order);
+    auto reading = read_best(vocabulary, model, tables, in_order);
     if (reading.capitals) return reading;
     vocabulary.capitals = false;
-    return read_best(vocabulary, model, rows, in_order);
+    return read_best(vocabulary, model, tables, in_order);
 }

@@ -106,7 +106,7 @@ public:
             indented_ = lines.indented();
             if (!take(lines.line())) errors_.emplace_back(line_, error_);
         }
-        if (!rows_.empty()) read_rows();
+        if (begun_ && !rows_.empty()) read_rows();
         std::ranges::stable_sort(errors_, {}, &std::pair<int, std::string>::first);
         for (auto& [line, why] : errors_)
             if (!errors || !add_error(*errors, why)) return fail(why);
@@ -145,29 +145,8 @@ private:
         if (!commented_ &&
             (begins(line, "model:") || begins(line, "title:") || begins(line, "source:")))
             return take_comment(line, false);
-        if (line.starts_with(';') && !is_cell(line)) return true;
-        if (rows_.empty() && is_step_zero(line)) return true;
-        if (nutem_ && (line == "000" || line == "00" || line[0] == '*' || line[0] == '|'))
-            return true;
-        return take_row(row_of(line));
-    }
-
-    // Of a table with semicolons whose first cell is empty.
-    bool is_cell(std::string_view line) const {
-        return line.size() > 1 && !is_blank(line[1]) &&
-               std::ranges::count(text_, ';') * 2 > std::ranges::count(text_, '\n');
-    }
-
-    // Handbooks begin with the empty step 0: "000-", or "00" before "01 31 ENTER".
-    bool is_step_zero(std::string_view line) const {
-        const bool marked = line.ends_with('-');
-        if (marked) line.remove_suffix(1);
-        if (line.size() < 2 || line.find_first_not_of('0') != line.npos) return false;
-        if (marked || line.size() > 2) return true;
-        // Alone it is the key 0.
-        ListingLines lines(rest_);
-        const auto next = words(lines.next() ? lines.line() : "", " \t");
-        return next.size() > 1 && next[0] == "01" && next[1] != "1";
+        if (nutem_ && (line[0] == '*' || line[0] == '|')) return true;
+        return take_row(std::string(line));
     }
 
     // What names another emulator's file.
@@ -196,7 +175,7 @@ private:
             return true;
         };
         if (word == "PROGRAM" && all_digits(more) && !block_) return block_ = true;
-        if (word == "NAME" && !more.empty() && rows_.empty()) {
+        if (word == "NAME" && !more.empty() && !begun_) {
             if (more != "PROGRAM") set_title(program, more);
             return true;
         }
@@ -211,7 +190,7 @@ private:
         }
         if (begins(line, "DATA") || begins(line, "MODE"))
             return end("Read the Rezirorev program. Register and mode data were left in the file.");
-        if (!rows_.empty() && is_mode(line)) {
+        if (begun_ && is_mode(line)) {
             program.warning =
                 "Read the Rezirorev program. Its mode settings were left in the file.";
             return true;
@@ -227,7 +206,7 @@ private:
     bool take_comment(std::string_view text, bool hash) {
         const auto value = trim(text.substr(std::min(text.find(':') + 1, text.size())));
         if (begins(text, "model:")) {
-            if (!rows_.empty() || headed_ || value.empty() || value.size() > model_limit)
+            if (begun_ || headed_ || value.empty() || value.size() > model_limit)
                 return fail_line("expected one model identifier before the program");
             // "HP-67/97" is for both.
             auto models = words(value, "/");
@@ -256,7 +235,7 @@ private:
     }
 
     void take_remark(std::string_view text) {
-        if (program.model.empty() && rows_.empty()) {
+        if (program.model.empty() && !begun_) {
             if (const std::string named = model_of_producer(text); !named.empty()) {
                 const bool variant =
                     caller_.starts_with(named) &&
@@ -266,23 +245,22 @@ private:
                 return;
             }
         }
-        if (rows_.empty()) qd_program_translation_comment(program, text);
+        if (!begun_) qd_program_translation_comment(program, text);
         // "T:Title" and "D0:" are what simulators write, "#T:".
         if (text.size() > 1 && (text[1] == ':' || text[1] == '0')) producer_ = true;
     }
 
     // "012 { 45 .1 } RCL .1"
-    bool take_braces(std::string& row) {
+    void take_braces(std::string& row) {
         const size_t open = row.find('{'), close = row.find('}', std::min(open, row.size()));
-        if (open == row.npos || close == row.npos) return true;
-        if (!producer_ && !braces_ && !(rows_.empty() && !headed_)) return true;
+        if (open == row.npos || close == row.npos) return;
+        if (!producer_ && !braces_ && (begun_ || headed_)) return;
         braces_ = true;
         if (program.model.empty() && caller_.empty()) program.model = "15c";
         for (size_t i = open; i < close; ++i)
             if (row[i] == ',') row[i] = '.';
         row = std::string(trim(row.substr(0, open))) + "-" +
               std::string(trim(row.substr(open + 1, close - open - 1)));
-        return row != "000-";
     }
 
     void read_rezirorev_spelling(std::string& row) const {
@@ -300,17 +278,14 @@ private:
     }
 
     bool take_row(std::string row) {
-        if (!take_braces(row)) return true;
-        if (program.model.empty()) program.model = caller_;
-        if (program.model.empty())
+        take_braces(row);
+        begun_ |= inline_comment(row) > 0;
+        if (begun_ && program.model.empty()) program.model = caller_;
+        if (begun_ && program.model.empty())
             return fail_line("choose a calculator model or provide a model header");
         if (rezirorev_) read_rezirorev_spelling(row);
         rows_.push_back({line_, std::exchange(slot_, '\0'), (indented_ ? "\t" : "") + row});
         return true;
-    }
-
-    std::string row_of(std::string_view line) const {
-        return with_number_first(model(), plain_row(line));
     }
 
     void read_rows() {
@@ -367,6 +342,7 @@ private:
     bool indented_ = false;
     bool commented_ = false;
     bool first_seen_ = false, done_ = false;
+    bool begun_ = false;   // the program, and not only with comments
     bool headed_ = false;  // the file says for which model it is
     bool nutem_ = false, rezirorev_ = false, block_ = false;
     bool producer_ = false, braces_ = false;

@@ -66,11 +66,12 @@ std::vector<step_sequence> RowReader::steps_of(std::string_view text) const {
     return {all};
 }
 
-bool RowReader::begins_with_step(std::string_view comment) {
+bool RowReader::begins_with_step(std::string_view text) {
+    best_ = {};
     before_ = {};
-    const auto text = take_step_number(model_, comment).rest;
-    const auto start = text.empty() ? comment : text.substr(0, gap_after(text, 0));
-    return !steps_of(start).empty() || !coded(start).empty() ||
+    read_names(text);
+    const auto start = text.substr(0, gap_after(text, 0));
+    return best_.score >= 0 || !coded(start).empty() ||
            std::ranges::any_of(parts_of(start), [&](auto part) { return !steps_of(part).empty(); });
 }
 
@@ -91,7 +92,7 @@ void RowReader::read_names(std::string_view text) {
             consider({.steps = std::move(steps),
                       .score = one_alone,
                       .capitals = has_capitals(name),
-                      .comment = comment});
+                      .comment = std::string(comment)});
         }
     }
 }
@@ -125,7 +126,7 @@ bool RowReader::agree(const step_sequence& codes, std::string_view name, std::st
                   .tied = columns_ == Columns::either && could_be_number(codes),  // "31 ENTER"
                   .coded = true,
                   .capitals = has_capitals(name),
-                  .comment = comment});
+                  .comment = std::string(comment)});
     return agrees;
 }
 
@@ -174,7 +175,7 @@ void RowReader::read_codes(std::string_view text) {
                           .score = one_alone,
                           .tied = columns_ == Columns::either && could_be_number(codes),
                           .coded = true,
-                          .comment = rest});
+                          .comment = std::string(rest)});
             else if (columns_ == Columns::codes)
                 continue;
             // A letter is no keycode beside a word that nobody knows, and what begins with a
@@ -208,17 +209,22 @@ row_meaning RowReader::read_cells(const std::vector<std::string>& cells,
     };
     const bool both = columns_ == Columns::codes_names || columns_ == Columns::names_codes;
     const size_t names = columns_ == Columns::codes_names ? 1 : 0, keycodes = both ? 1 - names : 0;
-    std::string_view comment;
-    for (size_t i = both ? 2 : 1; i < cells.size() && comment.empty(); ++i) comment = cells[i];
+    std::string comment;
+    for (size_t i = both ? 2 : 1; i < cells.size(); ++i)
+        if (!cells[i].empty()) comment += (comment.empty() ? "" : "\t") + cells[i];
+    const auto name = columns_ == Columns::codes ? "" : cell(names);
     if (columns_ == Columns::names || cell(keycodes).empty()) {
-        read_names(columns_ == Columns::codes ? "" : cell(names));
-        if (best_.comment.empty()) best_.comment = comment;
+        for (auto& steps : steps_of(name))
+            consider({.steps = std::move(steps),
+                      .score = one_alone,
+                      .capitals = has_capitals(name),
+                      .comment = comment});
         return std::move(best_);
     }
-    const auto codes = coded(cell(keycodes).substr(0, gap_after(cell(keycodes), 0)));
+    const auto codes = coded(cell(keycodes));
     if (codes.empty()) return {};
-    if (!both || cell(names).empty())
+    if (!both || name.empty())
         return {.steps = codes, .score = one_alone, .coded = true, .comment = comment};
-    if (!agree(codes, cell(names), comment)) disagree(codes, cell(names));
+    if (!agree(codes, name, comment)) disagree(codes, name);
     return std::move(best_);
 }

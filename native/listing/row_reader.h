@@ -13,13 +13,13 @@ enum class Columns { names, codes_names, names_codes, codes, either };
 
 struct row_meaning {
     step_sequence steps = {};
-    int score = -1;                 // how much speaks for it; -1: it says nothing
-    bool tied = false;              // as much speaks for other steps
-    bool coded = false;             // by keycodes
-    bool capitals = false;          // in the name
-    step_sequence differs = {};     // what the name stands for, if not for the keycodes
-    std::string mnemonic = {};      // then, and when nobody knows it
-    std::string_view comment = {};  // which nothing marks but its place
+    int score = -1;              // how much speaks for it; -1: it says nothing
+    bool tied = false;           // as much speaks for other steps
+    bool coded = false;          // by keycodes
+    bool capitals = false;       // in the name
+    step_sequence differs = {};  // what the name stands for, if not for the keycodes
+    std::string mnemonic = {};   // then, and when nobody knows it
+    std::string comment = {};    // which nothing marks but its place
 
     bool agrees() const;  // keycodes and name say the same
 };
@@ -40,7 +40,7 @@ public:
     // By name, or several: "LBL A, STO 1, RTN". A sequence for each meaning.
     std::vector<step_sequence> steps_of(std::string_view text) const;
     // Whether a comment could be a step, too.
-    bool begins_with_step(std::string_view comment);
+    bool begins_with_step(std::string_view text);
 
 private:
     step_sequence coded(const std::vector<row_field>& fields, size_t from, size_t to) const;

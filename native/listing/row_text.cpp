@@ -9,10 +9,11 @@
 namespace {
 constexpr size_t most_digits = 4;  // of a step number
 
-// Look-alikes.
+// Look-alikes, and the HP-41's sign for texts that go on, which is not the frame of a table.
 constexpr Spelling signs[] = {
-    {"\u00A0", " "}, {"\u2009", " "}, {"\u202F", " "}, {"“", "\""},     {"”", "\""}, {"−", "-"},
-    {"–", "-"},      {"—", "-"},      {"‐", "-"},      {"\u2011", "-"}, {"‒", "-"},  {"－", "-"},
+    {"\u00A0", " "}, {"\u2009", " "}, {"\u202F", " "}, {"“", "\""},     {"”", "\""},
+    {"−", "-"},      {"–", "-"},      {"—", "-"},      {"‐", "-"},      {"\u2011", "-"},
+    {"‒", "-"},      {"－", "-"},     {"|-\"", "⊢\""}, {"\"|-", "\"⊢"},
 };
 
 // "-----", but not the key "-".
@@ -80,11 +81,22 @@ size_t find_outside_quotes(std::string_view text, size_t from, Test&& found) {
     }
     return text.size();
 }
+
+// A text as it was before a spreadsheet wrote it into a cell.
+std::string without_quotes(const std::string& cell, char separator, bool always) {
+    if (!cell.starts_with('"')) return cell;
+    std::string text;
+    size_t at = 1;
+    for (; at < cell.size(); ++at) {
+        if (cell[at] == '"' && cell[++at] != '"') break;  // a string ends with a zero
+        text += cell[at];
+    }
+    const bool needed = always || text.find('"') != text.npos || text.find(separator) != text.npos;
+    return needed ? text + cell.substr(std::min(at, cell.size())) : cell;
+}
 }  // namespace
 
-std::string plain_row(std::string_view line) {
-    return respelled(trim(line.substr(0, inline_comment(line))), signs);
-}
+std::string with_plain_signs(std::string_view row) { return respelled(row, signs); }
 
 bool stands_between_rows(std::string_view line) {
     return is_rule(line) || is_column_titles(line.substr(0, inline_comment(line)));
@@ -119,44 +131,39 @@ step_number take_step_number(std::string_view model, std::string_view row) {
     return taken;
 }
 
-std::string with_number_first(std::string_view model, std::string_view row) {
-    for (const auto field : words(row, " \t")) {
+std::string with_number_first(std::string_view model, std::string_view row, char separator) {
+    for (const auto field : words(row, " \t|;,")) {
         const size_t digits = digits_of(field);
         const auto at = static_cast<size_t>(field.data() - row.data());
-        const bool shown = digits >= digits_before_dash(model) && digits <= most_digits &&
-                           (field.substr(digits).starts_with('-') || field.substr(digits) == "u");
-        if (!shown) continue;
-        if (at == 0) break;
-        const auto number = field.substr(0, digits);
-        auto keys = trim(row.substr(0, at));
+        const auto behind = field.substr(digits);
+        if (digits < digits_before_dash(model) || digits > most_digits ||
+            (!behind.starts_with('-') && behind != "u"))
+            continue;
+        auto keys = row.substr(0, at);
+        if (trim(keys).empty()) break;
+        const auto number = field.substr(0, digits + behind.starts_with('-'));
         // "001  f LBL A  001-42,21,11"
-        if (keys.starts_with(number) && ends(keys.substr(digits))) keys = trim(keys.substr(digits));
-        return std::string(row.substr(at)) + (keys.empty() ? "" : "\t" + std::string(keys));
+        if (keys.starts_with(number.substr(0, digits)) && ends(keys.substr(digits)))
+            keys.remove_prefix(digits);
+        return std::string(number) + (row.find(separator) == row.npos ? '\t' : separator) +
+               std::string(keys) + std::string(row.substr(at + number.size()));
     }
     return std::string(row);
-}
-
-std::string without_quotes(const std::string& cell, char separator) {
-    if (!cell.starts_with('"')) return cell;
-    std::string text;
-    size_t at = 1;
-    for (; at < cell.size(); ++at) {
-        if (cell[at] == '"' && cell[++at] != '"') break;  // a string ends with a zero
-        text += cell[at];
-    }
-    const bool needed = text.find('"') != text.npos || text.find(separator) != text.npos;
-    return needed ? text + cell.substr(std::min(at, cell.size())) : cell;
 }
 
 std::vector<std::string> cells_of(std::string_view row, char separator) {
     std::vector<std::string> cells;
     for (size_t start = 0; start <= row.size();) {
-        const size_t end =
-            find_outside_quotes(row, start, [&](size_t i) { return row[i] == separator; });
-        cells.push_back(
-            without_quotes(std::string(trim(row.substr(start, end - start))), separator));
+        const size_t end = find_outside_quotes(
+            row, start, [&](size_t i) { return separator != no_cells && row[i] == separator; });
+        cells.emplace_back(trim(row.substr(start, end - start)));
         start = end + 1;
     }
+    // Some spreadsheets quote every cell, others only those that need it.
+    const bool all = cells.size() > 1 && std::ranges::all_of(cells, [](const auto& cell) {
+                         return cell.starts_with('"');
+                     });
+    for (auto& cell : cells) cell = without_quotes(cell, separator, all);
     return cells;
 }
 

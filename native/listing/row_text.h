@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// Without its comment, and with plain blanks, dashes and quotes.
-std::string plain_row(std::string_view line);
+// With plain blanks, dashes and quotes.
+std::string with_plain_signs(std::string_view row);
 // Rules and titles of columns.
 bool stands_between_rows(std::string_view line);
 
@@ -20,12 +20,12 @@ struct step_number {
     std::string_view rest;  // the row without it
 };
 step_number take_step_number(std::string_view model, std::string_view row);
+constexpr char no_cells = 0;  // a separator that parts none
+
 // The same row with its number in front: handbooks have "f LBL A  001-42,21,11", too.
-std::string with_number_first(std::string_view model, std::string_view row);
+std::string with_number_first(std::string_view model, std::string_view row, char separator);
 
 std::vector<std::string> cells_of(std::string_view row, char separator);
-// A text as it was before a spreadsheet wrote it into a cell.
-std::string without_quotes(const std::string& cell, char separator);
 
 // The next place outside of texts in quotes, after the first characters, where a gap parts columns
 // or a remark in parentheses begins that ends the text.

@@ -103,15 +103,15 @@ std::optional<std::string_view> qd_listing_field_value(std::string_view line,
     return line.substr(std::min(line.find_first_not_of(" \t"), line.size()));
 }
 
-size_t inline_comment(std::string_view row) {
+size_t inline_comment(std::string_view row, char separator) {
     bool quoted = false;
     for (size_t i = 0; i < row.size(); ++i) {
         if (quoted && row[i] == '\\')
             ++i;
         else if (row[i] == '"')
             quoted = !quoted;
-        else if (!quoted && i > 0 && is_blank(row[i - 1]) &&
-                 (row[i] == ';' || row.substr(i).starts_with("//") ||
+        else if (!quoted && (i == 0 || is_blank(row[i - 1])) &&
+                 ((row[i] == ';' && separator != ';') || row.substr(i).starts_with("//") ||
                   (row[i] == '#' && (i + 1 == row.size() || is_blank(row[i + 1])))))
             return i;
     }

@@ -22,8 +22,8 @@ bool qd_listing_has_model_header(std::string_view text);
 std::optional<std::string_view> qd_listing_field_value(std::string_view line,
                                                        std::string_view name);
 // Where the comment at the end of a row begins, without the blank before it; its size without one.
-// Texts in double quotes have no comments.
-size_t inline_comment(std::string_view row);
+// Texts in double quotes have no comments, and a separator of cells begins none.
+size_t inline_comment(std::string_view row, char separator = ' ');
 // What follows the marker of a comment.
 std::string_view comment_text(std::string_view comment);
 

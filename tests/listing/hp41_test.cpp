@@ -69,6 +69,7 @@ TEST(Assembler41, ReadsListings) {
     } rows[] = {
         {"SIN, COS", "59 5A C0 00 0D", ""},
         {"01;SIN;sine\n02;COS;", "59 5A C0 00 0D", ""},
+        {"; a comment\n000\n001 SIN\n002 12  months", "59 11 12 C0 00 0D", ""},
         {"12\n34", "11 12 00 13 14 C0 00 0D", ""},
         {"1 LBL 01\n2 5\n3 END", "02 15 C0 00 0D", ""},
         // Names as displays and forums write them, and a number with its keys.

@@ -134,6 +134,8 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"33e", "| Step | Codes |\n|----|----|\n| 01- | 23 1 | STO 1 |\n| 02-14 51 | f x>y |",
          "33e: 1[STO 1|23 1] 2[X>Y?|14 51]"},
         {"25", "00\n01 31 ↑\n02 51 +", "25: 1[ENTER|31] 2[+|51]"},
+        {"25", "A sum\n00\n01 ↑\n02 +",
+         "25: 1[ENTER|31] 2[+|51] Line 1 was left out, as it is no step: A sum."},
         {"25", "00\n01\n51", "25: [0|00] [1|01] [+|51]"},
         {"97", "REG\nSTx3", "97: [PRT REG|16 -13] [STO * 3|35 -35 03]"},
         {"34c", "STO f (i)\nRCL f I\nf ∫xy B",
@@ -210,6 +212,16 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"65", "LBL A RTN", "Line 1: no keycode or mnemonic recognized for HP-65."},
         // A table with semicolons.
         {"67", "01;LBL A;start\n02;RTN;", "67: 1[LBL A|31 25 11] 2[RTN|35 22]"},
+        {"67", "01 ; LBL A ; start\n02 ; RTN ;", "67: 1[LBL A|31 25 11] 2[RTN|35 22]"},
+        {"15c", "f LBL A | 001-42,21,11 | start\ng RTN | 002- 43 32 |",
+         "15c: 1[LBL A|42 21 11] 2[RTN|43 32]"},
+        // Pages with two columns.
+        {"67", "001 LBL A 31 25 11   003 SIN 31 62\n002 COS 31 63   004 RTN 35 22",
+         "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
+        {"25", "01 RCL 1   first   03 +\n02 RCL 2   second   04 GTO 00",
+         "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
         {"25", "A sum of two\nfor the HP-25:\n\n01 - RCL 1\n02 - +",
          "25: 1[RCL 1|24 01] 2[+|51] Line 1 was left out, as it is no step: A sum of two. So were "
          "others."},
