@@ -263,9 +263,6 @@ std::optional<hp41_bytes> encode(std::string_view text) {
     if (text.find('"') != text.npos) return std::nullopt;
     const auto name = qd_listing_ascii_name(text);
     if (!name) return std::nullopt;
-    // "STO+ 05" is "STO + 05", which the calculator calls "ST+ 05".
-    if (const auto shown = qd_listing_hp41_name(*name, false); shown && *shown != text)
-        if (auto bytes = encode_native(*shown)) return bytes;
     static const std::map<std::string, const hp41_command*> plain = [] {
         std::map<std::string, const hp41_command*> map;
         for (const auto& command : hp41_commands())
@@ -274,6 +271,9 @@ std::optional<hp41_bytes> encode(std::string_view text) {
         return map;
     }();
     if (const auto found = plain.find(*name); found != plain.end()) return found->second->bytes;
+    // "STO+ 05" is "STO + 05", which the calculator calls "ST+ 05".
+    if (const auto shown = qd_listing_hp41_name(*name, false); shown && *shown != text)
+        if (auto bytes = encode_native(*shown)) return bytes;
     // What this key becomes in a program.
     return *name == "R/S" ? encode_native("STOP") : std::nullopt;
 }
@@ -333,8 +333,13 @@ bool parts_a_number(std::string_view text) {
            std::ranges::any_of(parts, [](auto part) { return part.size() > 1; });
 }
 
+std::string invalid(int line) {
+    return format_text("Invalid HP-41 listing or insufficient memory at line %d.", line);
+}
+
 class Hp41Vocabulary : public Vocabulary {
 public:
+    Hp41Vocabulary() : Vocabulary("41") {}
     std::vector<step_sequence> named(std::string_view text,
                                      std::span<const qd_program_step>) const override {
         const auto [known, is_new] = known_[capitals].try_emplace(std::string(text));
@@ -351,6 +356,7 @@ public:
     }
     bool has_codes() const override { return false; }
     step_sequence coded(std::span<const std::string_view>) const override { return {}; }
+    std::string unread(int line) const override { return invalid(line); }
 
 private:
     static void add_step(std::vector<step_sequence>& meanings, const std::string& name) {
@@ -396,13 +402,9 @@ public:
             }
         }
         Hp41Vocabulary vocabulary;
-        const auto read = read_listing_rows(vocabulary, "41", rows, !editor_);
+        const auto read = read_listing_rows(vocabulary, rows, !editor_);
         std::vector<std::string> refused;
-        for (const auto& [line, why] : read.errors) {
-            line_ = line;
-            fail();
-            refused.push_back(why.find("ambiguous") == why.npos ? message_ : why);
-        }
+        for (const auto& [line, why] : read.errors) refused.push_back(why);
         message_ = read.warning;
         for (const auto& step : read.steps) {
             line_ = step.line;
@@ -426,7 +428,7 @@ public:
 
 private:
     bool fail() {
-        message_ = format_text("Invalid HP-41 listing or insufficient memory at line %d.", line_);
+        message_ = invalid(line_);
         return false;
     }
 

@@ -96,12 +96,12 @@ const std::vector<KeyedVocabulary::Names>& KeyedVocabulary::names_of(std::string
 }
 
 KeyedVocabulary::KeyedVocabulary(std::string_view model, bool rezirorev)
-    : model_(model),
+    : Vocabulary(model),
       instructions_(qd_progmem_mnemonic_catalog(model)),
       names_(names_of(model, rezirorev)) {}
 
 size_t KeyedVocabulary::shift_of(std::span<const qd_program_step> before) const {
-    const auto shifts = shifts_of(model_);
+    const auto shifts = shifts_of(model);
     if (before.empty() || shifts.size() == 1) return 0;
     const auto shift = std::ranges::find(shifts, join(before.back().codes));
     return shift == shifts.end() ? 0 : static_cast<size_t>(shift - shifts.begin());
@@ -123,9 +123,9 @@ KeyedVocabulary::Places KeyedVocabulary::look_up(std::string_view text, size_t s
     if (mnemonic.size() > 3 && mnemonic[0] == '(' && mnemonic[2] == ')')  // "(g) 1/x"
         mnemonic = mnemonic.substr(1, 1) + " " + std::string(trim(mnemonic.substr(3)));
     const std::string small = small_label(mnemonic);
-    const auto plain = qd_listing_name(model_, small.empty() ? mnemonic : small);
+    const auto plain = qd_listing_name(model, small.empty() ? mnemonic : small);
     if (!plain) return found;
-    const int key = small.empty() ? shift_key(model_, mnemonic) : 0;
+    const int key = small.empty() ? shift_key(model, mnemonic) : 0;
     auto spelled = qd_listing_further_names(without_zeros(*plain));
     spelled.insert(spelled.begin(), without_zeros(*plain));
     // The key INT computes interest, and the function of this name has the key INTG.
@@ -174,13 +174,24 @@ step_sequence KeyedVocabulary::digits_of(std::string_view text) const {
     return steps;
 }
 
+// "FF" on the HP-16C.
+step_sequence KeyedVocabulary::hexadecimal_digits_of(std::string_view text) const {
+    step_sequence steps;
+    if (!model.starts_with("16c") || text.size() < 2 || all_digits(text)) return steps;
+    for (const char& c : text) {
+        if (!std::isxdigit(static_cast<unsigned char>(c))) return {};
+        steps.push_back(step_at(look_up({&c, 1}, 0).front(), 0));
+    }
+    return steps;
+}
+
 // "f SIN", "LBL A" and "STO + 1" are two or three keys, "SIN" alone is short for the first.
 std::vector<step_sequence> KeyedVocabulary::keys_of(std::string_view text,
                                                     std::span<const qd_program_step> before) const {
     std::vector<step_sequence> all;
     const size_t shift = shift_of(before);
     for (const size_t place : look_up(text, shift)) all.push_back({step_at(place, shift)});
-    if (!all.empty() || shifts_of(model_).size() == 1) return all;
+    if (!all.empty() || shifts_of(model).size() == 1) return all;
     const auto begin_with = [&](const qd_program_step& key, std::string_view rest) {
         const std::string code = join(key.codes);
         if (!has_word(begin_functions, code) && (before.empty() || !has_word(go_on, code))) return;
@@ -197,11 +208,11 @@ std::vector<step_sequence> KeyedVocabulary::keys_of(std::string_view text,
         for (const size_t place : look_up({text.begin(), keys[count - 1].end()}, shift))
             begin_with(step_at(place, shift), {keys[count].begin(), text.end()});
     if (!all.empty() || keys.size() != 1) return all;
-    const auto name = qd_listing_name(model_, text);  // "STO1"
+    const auto name = qd_listing_name(model, text);  // "STO1"
     if (name && name->find(' ') != name->npos) return keys_of(*name, before);
     for (size_t other = 1; shift == 0 && all.empty() && other < names_.size(); ++other)
         if (!look_up(text, other).empty())
-            begin_with(coded({&shifts_of(model_)[other], 1}).front(), text);
+            begin_with(coded({&shifts_of(model)[other], 1}).front(), text);
     return all;
 }
 
@@ -217,10 +228,16 @@ std::vector<step_sequence> KeyedVocabulary::named(std::string_view text,
                                                   std::span<const qd_program_step> before) const {
     text = trim(text);
     if (text.size() > 1 && text.ends_with(':')) text.remove_suffix(1);
+    // "RCL A u", as displays mark steps of USER mode.
+    if (model.starts_with("15c") && (text.ends_with(" u") || text.ends_with("\tu")))
+        return keys_of(std::string(trim(text.substr(0, text.size() - 1))) + " (USER)", before);
     auto found = keys_of(text, before);
     // One number behind another could not be keyed in.
-    if (found.empty() && !ends_with_digit(before))
+    if (found.empty() && !ends_with_digit(before)) {
         if (auto digits = digits_of(text); !digits.empty()) found.push_back(std::move(digits));
+        if (auto digits = hexadecimal_digits_of(text); !digits.empty())
+            found.push_back(std::move(digits));  // "1E3" can be either
+    }
     return found;
 }
 
@@ -230,15 +247,15 @@ step_sequence KeyedVocabulary::coded(std::span<const std::string_view> codes) co
     if (step.user) codes = codes.back() == "u" ? codes.first(codes.size() - 1) : codes.subspan(1);
     if (codes.empty() || codes.size() > step_code_limit) return {};
     step.codes.assign(codes.begin(), codes.end());
-    if (const auto place = qd_progmem_mnemonic_catalog_find(model_, step))
+    if (const auto place = qd_progmem_mnemonic_catalog_find(model, step))
         return {step_at(*place, 0)};
     // The keys A to F are 11 to 16 on some keyboards.
     for (auto& code : step.codes)
         if (const auto value = parse_integer(code, 10); value && *value >= 11 && *value <= 16)
             code = static_cast<char>('A' + *value - 11);
-    if (const auto place = qd_progmem_mnemonic_catalog_find(model_, step))
+    if (const auto place = qd_progmem_mnemonic_catalog_find(model, step))
         return {step_at(*place, 0)};
-    if (shifts_of(model_).size() == 1 || codes.size() == 1) return {};
+    if (shifts_of(model).size() == 1 || codes.size() == 1) return {};
     // One function, a step a key.
     step_sequence steps;
     for (const auto& code : codes) {
@@ -249,10 +266,15 @@ step_sequence KeyedVocabulary::coded(std::span<const std::string_view> codes) co
             return {};
         const size_t shift = steps.empty() ? 0 : shift_of(steps);
         steps.push_back(key[0]);
-        if (const auto place = qd_progmem_mnemonic_catalog_find(model_, key[0]))
+        if (const auto place = qd_progmem_mnemonic_catalog_find(model, key[0]))
             steps.back() = step_at(*place, shift);
     }
     return steps;
+}
+
+std::string KeyedVocabulary::unread(int line) const {
+    return format_text("Line %d: no keycode or mnemonic recognized for HP-%s.", line,
+                       upper_case(model).c_str());
 }
 
 std::vector<std::string_view> keys_of_number(std::string_view text) {

@@ -17,6 +17,7 @@ public:
                                      std::span<const qd_program_step> before) const override;
     bool has_codes() const override { return true; }
     step_sequence coded(std::span<const std::string_view> codes) const override;
+    std::string unread(int line) const override;
 
 private:
     struct Names;
@@ -29,9 +30,9 @@ private:
     std::vector<step_sequence> keys_of(std::string_view text,
                                        std::span<const qd_program_step> before) const;
     step_sequence digits_of(std::string_view text) const;
+    step_sequence hexadecimal_digits_of(std::string_view text) const;
     bool ends_with_digit(std::span<const qd_program_step> before) const;
 
-    std::string model_;
     const std::vector<qd_program_step>& instructions_;
     const std::vector<Names>& names_;  // on the HP-55 and HP-65 also after each shift key
     mutable std::array<std::map<std::string, Places, std::less<>>, 8>

@@ -12,6 +12,8 @@
 
 namespace {
 constexpr size_t field_limit = 64;
+constexpr size_t row_limit = 1023;
+constexpr size_t rows_limit = 10000;  // of any program, with remarks
 constexpr size_t shown_limit = 40;
 
 struct Way {
@@ -45,6 +47,10 @@ std::string ambiguous(int line) {
         line);
 }
 
+std::string too_long(int line) {
+    return format_text("Line %d: listing exceeds %d steps.", line, program_step_limit);
+}
+
 // The rows as they are where this sign parts cells, and how they begin.
 struct Table {
     char separator;
@@ -55,19 +61,20 @@ struct Table {
     size_t only_numbers = 0;        // "01 ; LBL A", where this sign begins a comment
     bool numbered = false;          // in a cell of each row
 
-    Table(char separator, std::string_view model, const std::vector<listing_row>& all)
+    Table(char separator, const Vocabulary& vocabulary, const std::vector<listing_row>& all)
         : separator(separator), rows(all) {
         int before = 0;
         for (auto& row : rows) {
             const auto comment = inline_comment(row.text, separator);
             const bool commented = comment < row.text.size();
             row.text.resize(comment);
-            if (model != "41") row.text = with_number_first(model, row.text, separator);
+            if (vocabulary.has_codes())
+                row.text = with_number_first(vocabulary.model, row.text, separator);
             const std::string_view text = row.text;
             size_t end = text.find_first_of("\t|;,");
             // "1, ENTER" can be two steps.
             if (end + 1 < text.size() && text[end + 1] == ' ' && text[end] != '|') end = text.npos;
-            const auto taken = take_step_number(model, text.substr(0, end));
+            const auto taken = take_step_number(vocabulary.model, text.substr(0, end));
             const bool dash = taken.rest == "-" || starts_with_any(taken.rest, {"- ", "-,", "-;"});
             only_numbers +=
                 commented && taken.number >= 0 && (taken.rest.empty() || taken.rest == "-");
@@ -83,36 +90,38 @@ struct Table {
 
     // "01;LBL A" is a table, "LBL A; STO 1" are two steps, and "1, ENTER" above "2, +" is either.
     bool could_part_cells(std::string_view model) {
-        size_t parted = 0, tight = 0, listed = 0;
+        size_t parted = 0, spaced = 0, tight = 0, listed = 0;
         for (const auto& row : rows) {
             const std::string_view text = row.text;
             const size_t at = text.find(separator);
             if (at == text.npos) continue;
             ++parted;
+            spaced += separator == ';' && (at == 0 || text[at - 1] == ' ');
             const bool sign = separator == ',' || separator == ';';
             tight += !sign || at + 1 == text.size() || text[at + 1] != ' ';
             const auto first = take_step_number(model, text.substr(0, at));
             listed += first.rest.empty() && first.number == static_cast<int>(listed) + 1;
         }
         numbered = listed > 1 && listed == parted && listed * 2 > rows.size();
-        return tight * 2 > rows.size() || numbered;
+        return tight * 2 > rows.size() || numbered || spaced == rows.size();
     }
 };
 
 // All rows, read in one way.
 class OneWay {
 public:
-    OneWay(const Vocabulary& vocabulary, std::string_view model, const Way& way, bool in_order)
+    OneWay(const Vocabulary& vocabulary, const Way& way, bool in_order)
         : way(way),
           vocabulary_(vocabulary),
-          model_(model),
-          reader_(vocabulary, model, way.columns),
+          reader_(vocabulary, way.columns),
           in_order_(in_order) {}
 
     void read(const Table& table) {
         const auto& rows = table.rows;
+        padded_ = std::ranges::any_of(rows, [](const auto& row) { return row.text[0] == '0'; });
         if (table.only_numbers > 1 && table.only_numbers == rows.size()) fail_unread(rows[0].line);
         for (const auto& row : rows) {
+            if (result.errors.size() > errors_limit) break;
             line_ = row.line;
             if (row.slot) slot_ = row.slot;
             take(row.text);
@@ -130,7 +139,7 @@ public:
     int left_out() const { return remarks_ + uncounted_steps_; }
     // The way with the least makes the most sense.
     auto nonsense() const {
-        return std::tuple(result.errors.size(), unread_, left_out(), way.oddness(),
+        return std::tuple(result.errors.size(), -line_, unread_, left_out(), way.oddness(),
                           result.unrecognized);
     }
 
@@ -150,8 +159,7 @@ private:
     }
     void fail_unread(int line) {
         ++unread_;
-        refuse(line, format_text("Line %d: no keycode or mnemonic recognized for HP-%s.", line,
-                                 upper_case(model_).c_str()));
+        refuse(line, vocabulary_.unread(line));
     }
     void warn(int& kind, std::string what) {
         ++kind;
@@ -181,7 +189,7 @@ private:
     }
 
     void take(std::string_view row) {
-        if (words(row, " \t,").size() > field_limit)
+        if (row.size() > row_limit || words(row, " \t,").size() > field_limit)
             return refuse(line_, format_text("Line %d: too many listing fields.", line_));
         const bool table = way.separator != no_cells;
         auto cells = cells_of(row, way.separator);
@@ -215,11 +223,17 @@ private:
 
     step_number take_number(std::string_view row) const {
         const step_number none{.rest = row};
-        step_number taken = take_step_number(model_, row);
+        step_number taken = take_step_number(vocabulary_.model, row);
         // "03 E5" on the HP-41, where "3 E5" is a number.
         const bool zero = !vocabulary_.has_codes() && way.separator == no_cells &&
                           row.starts_with('0') && is_digit(row[1]);
         if (taken.number < 0 || (!way.numbered && !taken.marked && !zero)) return none;
+        // Between "01 SIN" and "02 COS", "2 E3" is no step 2.
+        const bool exponent =
+            begins(taken.rest, "E") && taken.rest.find_first_not_of("Ee-0123456789 ") == row.npos;
+        if (exponent && padded_ && !taken.marked && !row.starts_with('0') &&
+            (taken.number < 10 || taken.number != counts_[0].rows + 1))
+            return none;
         if (!way.dashed || !taken.rest.starts_with('-')) return taken;
         if (taken.rest.size() > 1 && !is_blank(taken.rest[1])) return none;
         const auto rest = trim(taken.rest.substr(1));
@@ -237,7 +251,8 @@ private:
         if (found.comment.empty() || remark_of(" " + found.comment) == 1) return;
         const std::string_view comment = found.comment;
         for (size_t at = 0; at < comment.size(); at = gap_after(comment, at + 1)) {
-            const auto piece = with_number_first(model_, trim(comment.substr(at)), no_cells);
+            const auto piece =
+                with_number_first(vocabulary_.model, trim(comment.substr(at)), no_cells);
             const auto behind = take_number(piece);
             if (reader_.read_text(behind.rest, {}).agrees()) {
                 further_steps_.push_back(line_);
@@ -302,13 +317,14 @@ private:
                                "which is keycode %s, was given instead.",
                                line_, codes.c_str(), text.c_str(), found.mnemonic.c_str(),
                                codes_of(found.differs).c_str()));
+        else if (!counted && !vocabulary_.has_codes())
+            refuse(line_, vocabulary_.unread(line_));
         else if (!counted)
             refuse(line_,
                    format_text("Line %d: expected step %d, found %d.", line_, expected, number));
         else if (vocabulary_.has_codes() &&
                  result.steps.size() + found.steps.size() > program_step_limit)
-            refuse(line_,
-                   format_text("Line %d: listing exceeds %d steps.", line_, program_step_limit));
+            refuse(line_, too_long(line_));
         else if (!found.mnemonic.empty())
             warn(result.unrecognized,
                  format_text("Line %d: unrecognized mnemonic %s. Used keycode %s (%s).", line_,
@@ -317,11 +333,11 @@ private:
     }
 
     const Vocabulary& vocabulary_;
-    std::string_view model_;
     RowReader reader_;
     const bool in_order_;
     std::array<Counts, 5> counts_;  // of each slot; the first is for models without
     char slot_ = 0;
+    bool padded_ = false;  // numbers have zeros in front
     int line_ = 0;
     size_t unread_ = 0;        // rows that say nothing
     int remarks_ = 0;          // the same where the others have numbers
@@ -339,17 +355,18 @@ private:
     std::vector<int> without_codes_;
 };
 
-std::vector<Table> tables_of(std::string_view model, const std::vector<listing_row>& rows) {
-    if (Table framed('|', model, rows); framed.could_part_cells(model)) return {framed};
-    std::vector<Table> tables{{no_cells, model, rows}};
+std::vector<Table> tables_of(const Vocabulary& vocabulary, const std::vector<listing_row>& rows) {
+    if (Table framed('|', vocabulary, rows); framed.could_part_cells(vocabulary.model))
+        return {framed};
+    std::vector<Table> tables{{no_cells, vocabulary, rows}};
     for (const char separator : {'\t', ';', ','})
-        if (Table table(separator, model, rows); table.could_part_cells(model))
+        if (Table table(separator, vocabulary, rows); table.could_part_cells(vocabulary.model))
             tables.push_back(std::move(table));
     return tables;
 }
 
 std::vector<Way> ways_of(const Vocabulary& vocabulary, const Table& table) {
-    const bool surely = table.counted * 2 > table.rows.size();
+    const bool surely = table.counted * 2 > table.rows.size() || table.numbered;
     const bool all_dashed = table.numbers > 1 && table.dashed == table.numbers;
     const bool cells = table.separator != no_cells;
     std::vector<Way> ways;
@@ -366,12 +383,12 @@ std::vector<Way> ways_of(const Vocabulary& vocabulary, const Table& table) {
     return ways;
 }
 
-rows_reading read_best(const Vocabulary& vocabulary, std::string_view model,
-                       const std::vector<Table>& tables, bool in_order) {
+rows_reading read_best(const Vocabulary& vocabulary, const std::vector<Table>& tables,
+                       bool in_order) {
     std::vector<OneWay> readings;
     for (const auto& table : tables)
         for (const Way& way : ways_of(vocabulary, table)) {
-            readings.emplace_back(vocabulary, model, way, in_order);
+            readings.emplace_back(vocabulary, way, in_order);
             readings.back().read(table);
         }
     const auto best =
@@ -409,23 +426,30 @@ bool is_step_zero(std::string_view row, std::string_view next) {
     return row.ends_with('-') || (behind.size() > 1 && parse_integer(behind[0], 10) == 1);
 }
 
-rows_reading read_listing_rows(Vocabulary& vocabulary, std::string_view model,
-                               std::vector<listing_row> rows, bool in_order) {
+rows_reading read_listing_rows(Vocabulary& vocabulary, std::vector<listing_row> rows,
+                               bool in_order) {
     if (rows.empty()) return {};
+    if (rows.size() > rows_limit) {
+        rows_reading refused;
+        const int line = rows[rows_limit].line;
+        refused.errors.emplace_back(
+            line, vocabulary.has_codes() ? too_long(line) : vocabulary.unread(line));
+        return refused;
+    }
     const auto is_framed = [](const auto& row) { return row.text.starts_with('|'); };
     const bool framed =
         static_cast<size_t>(std::ranges::count_if(rows, is_framed)) * 2 > rows.size();
     for (auto& row : rows) {
-        row.text = with_plain_signs(row.text);
+        row.text = with_plain_signs(cut_at_character(row.text, row_limit + 4));
         if (framed && is_framed(row)) row.text.erase(0, 1);
     }
     for (size_t i = rows.size(); i-- > 0;)
         if (is_step_zero(rows[i].text, i + 1 < rows.size() ? rows[i + 1].text : ""))
             rows.erase(rows.begin() + static_cast<long>(i));
-    const auto tables = tables_of(model, rows);
+    const auto tables = tables_of(vocabulary, rows);
     vocabulary.capitals = true;
-    auto reading = read_best(vocabulary, model, tables, in_order);
-    if (reading.capitals) return reading;
+    auto reading = read_best(vocabulary, tables, in_order);
+    if (reading.capitals || reading.errors.size() > errors_limit) return reading;
     vocabulary.capitals = false;
-    return read_best(vocabulary, model, tables, in_order);
+    return read_best(vocabulary, tables, in_order);
 }

@@ -31,5 +31,4 @@ struct rows_reading {
 };
 
 // With `in_order` step numbers must count up.
-rows_reading read_listing_rows(Vocabulary&, std::string_view model, std::vector<listing_row>,
-                               bool in_order = true);
+rows_reading read_listing_rows(Vocabulary&, std::vector<listing_row>, bool in_order = true);

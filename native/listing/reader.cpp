@@ -51,7 +51,7 @@ constexpr Spelling rezirorev_operators[] = {
 
 // As letters quote others.
 std::string_view unquoted(std::string_view line) {
-    while (line.starts_with("> ")) line = trim(line.substr(2));
+    while (starts_with_any(line, {"> ", ">>"})) line = trim(line.substr(1));
     return line;
 }
 
@@ -59,8 +59,8 @@ std::string_view unquoted(std::string_view line) {
 bool is_no_step(std::string_view line) {
     constexpr std::string_view keys = "P/R PRGM CLPRGM CLEARPRGM CLEARPROGRAM";
     std::string text;
-    for (const auto word : words(line, " \t[]"))
-        if (!has_word("f g h F G H 000- 00-", word)) text += upper_case(word);
+    for (const auto word : words(line, " \t[]"))  // and what the display shows
+        if (!has_word("f g h F G H", word) && !is_digit(word[0])) text += upper_case(word);
     return has_word(keys, text);
 }
 
@@ -296,7 +296,7 @@ private:
                                              rows_[0].line, upper_case(program.model).c_str()));
             return;
         }
-        read_ = read_listing_rows(vocabulary, program.model, rows_);
+        read_ = read_listing_rows(vocabulary, rows_);
         std::ranges::move(read_.errors, std::back_inserter(errors_));
         program.steps = std::move(read_.steps);
         if (!read_.warning.empty()) program.warning = read_.warning;

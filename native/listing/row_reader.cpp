@@ -51,7 +51,7 @@ std::vector<step_sequence> RowReader::steps_of(std::string_view text) const {
     };
     if (text.size() > mnemonic_limit) return {};
     const auto parts = parts_of(text);
-    if (auto found = named(text, before_); !found.empty() || parts.size() == 1) return found;
+    if (parts.size() == 1) return named(text, before_);
     step_sequence all;
     for (size_t i = 0; i < parts.size(); ++i) {
         const auto before = all.empty() ? before_ : std::span<const qd_program_step>(all);
@@ -85,10 +85,12 @@ void RowReader::consider(row_meaning one) {
 // With a comment apart from them. "10   x" is 10ˣ, or 10 with a comment.
 void RowReader::read_names(std::string_view text) {
     for (size_t end = 0; end < text.size();) {
+        // The name, as in "TEST 3 (x≥0)".
+        const bool goes_on = end > 1 && text[end] == '(' && !is_blank(text[end - 2]);
         end = gap_after(text, end + 1);
         const auto name = trim(text.substr(0, end)), comment = trim(text.substr(end));
         for (auto& steps : steps_of(name)) {
-            if (best_.comment.starts_with('(')) best_ = {};  // it was a part of the name
+            if (goes_on) best_ = {};
             consider({.steps = std::move(steps),
                       .score = one_alone,
                       .capitals = has_capitals(name),
@@ -108,7 +110,7 @@ step_sequence RowReader::coded(const std::vector<row_field>& fields, size_t from
 }
 
 step_sequence RowReader::coded(std::string_view text) const {
-    const auto fields = fields_of(model_, text);
+    const auto fields = fields_of(vocabulary_.model, text);
     return coded(fields, 0, fields.size());
 }
 
@@ -151,7 +153,7 @@ void RowReader::disagree(const step_sequence& codes, std::string_view name) {
 }
 
 void RowReader::read_codes(std::string_view text) {
-    const auto fields = fields_of(model_, text);
+    const auto fields = fields_of(vocabulary_.model, text);
     const size_t count = fields.size();
     const auto between = [&](size_t from, size_t to) {
         return from < to ? std::string_view(fields[from].text.begin(), fields[to - 1].text.end())

@@ -29,8 +29,8 @@ bool is_entry(const qd_program_step&);
 
 class RowReader {
 public:
-    RowReader(const Vocabulary& vocabulary, std::string_view model, Columns columns)
-        : vocabulary_(vocabulary), model_(model), columns_(columns) {}
+    RowReader(const Vocabulary& vocabulary, Columns columns)
+        : vocabulary_(vocabulary), columns_(columns) {}
 
     // `before` are the steps of the rows above.
     row_meaning read_text(std::string_view row, std::span<const qd_program_step> before);
@@ -52,7 +52,6 @@ private:
     void disagree(const step_sequence& codes, std::string_view name);
 
     const Vocabulary& vocabulary_;
-    std::string_view model_;
     const Columns columns_;
     std::span<const qd_program_step> before_;
     row_meaning best_;

@@ -29,7 +29,7 @@ bool is_column_titles(std::string_view line) {
         "instruction instructions entry comment comments shown remarks function mnemonic number no "
         "no. # program";
     const auto is_title = [&](auto field) { return has_word(titles, lower_case(field)); };
-    const auto fields = words(line, " \t|,;");
+    const auto fields = words(line, " \t|,;\"");
     // "# title: Prime number" is a comment, and "step 4 -" a step.
     if (fields.empty() || !is_title(fields[0]) || line.starts_with('#') ||
         line.find_first_of("0123456789") != line.npos)
@@ -183,10 +183,11 @@ size_t gap_after(std::string_view text, size_t first) {
 
 std::vector<std::string_view> parts_of(std::string_view text) {
     std::vector<std::string_view> parts;
+    const size_t remark = remark_of(text);
     for (size_t start = 0; start <= text.size();) {
         const size_t end = find_outside_quotes(text, start, [&](size_t i) {
-            return text[i] == ';' ||
-                   (text[i] == ',' && (i + 1 == text.size() || !is_digit(text[i + 1])));
+            return i < remark && (text[i] == ';' || (text[i] == ',' && (i + 1 == text.size() ||
+                                                                        !is_digit(text[i + 1]))));
         });
         parts.push_back(trim(text.substr(start, end - start)));
         start = end + 1;

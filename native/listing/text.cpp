@@ -8,7 +8,6 @@
 
 namespace {
 constexpr size_t listing_limit = 1 << 20;
-constexpr size_t errors_limit = 40;
 
 // The character at the start of UTF-16 text; nothing where it is none.
 std::optional<char32_t> take_utf16(std::string_view& text, bool big_endian) {

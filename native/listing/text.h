@@ -27,6 +27,7 @@ size_t inline_comment(std::string_view row, char separator = ' ');
 // What follows the marker of a comment.
 std::string_view comment_text(std::string_view comment);
 
+constexpr size_t errors_limit = 40;
 // False when that were too many, which the last of them says; `error` is the first of them then.
 bool add_error(std::vector<std::string>& errors, std::string& error);
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -11,7 +12,9 @@ using step_sequence = std::vector<qd_program_step>;
 
 class Vocabulary {
 public:
+    explicit Vocabulary(std::string_view model) : model(model) {}
     virtual ~Vocabulary() = default;
+    const std::string model;
     // Where nothing is written in capitals, "gto a" is GTO A.
     bool capitals = true;
 
@@ -22,4 +25,6 @@ public:
     virtual bool has_codes() const = 0;
     // Empty when these are no keycodes.
     virtual step_sequence coded(std::span<const std::string_view> codes) const = 0;
+    // Why a row is refused that says nothing.
+    virtual std::string unread(int line) const = 0;
 };

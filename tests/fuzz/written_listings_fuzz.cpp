@@ -100,6 +100,7 @@ struct Listing {
 };
 
 struct Row {
+    char slot = 0;
     int number = 0;
     std::string codes, name, comment;
 };
@@ -136,6 +137,7 @@ private:
     void choose_style() {
         const std::string& model = listing_.model;
         style_.number = choose("numbers", number_ways);
+        if (model == "95c" && style_.number != no_numbers && random_() % 2) slot_ = 'A';
         if (model != "41c") style_.columns = choose("columns", column_ways);
         style_.layout = layouts[choose("layout", layout_ways)];
         const bool codes = style_.columns != names_only,
@@ -186,31 +188,37 @@ private:
             rows_.back().name += (style_.rows == 1 ? ", " : "; ") + name;
             --room_;
         } else {
-            const size_t number = style_.counted == 0 ? rows_.size() : steps_;
-            rows_.push_back({static_cast<int>(number) + 1, codes, name, ""});
+            if (slot_ && slot_ < 'D' && random_() % 6 == 0) {
+                ++slot_;
+                steps_ = numbered_ = 0;
+            }
+            const size_t number = style_.counted == 0 ? numbered_ : steps_;
+            ++numbered_;
+            rows_.push_back({slot_, static_cast<int>(number) + 1, codes, name, ""});
             if (style_.rows) room_ = random_() % 5;
             if (style_.comments && random_() % 4 < often_)
                 rows_.back().comment = any(comments, random_);
         }
         steps_ += steps;
+        for (; steps > 0; --steps) listing_.steps[written_++].slot = slot_;
     }
 
     std::string written_codes(const std::string& codes) const {
         std::string text;
         for (auto code : words(codes)) {
             if (style_.zeros && code.size() == 2 && code[0] == '0') code.remove_prefix(1);
-            if (!text.empty()) text += code_ways[style_.codes][2];
+            if (!text.empty()) text += code == "u" ? ' ' : code_ways[style_.codes][2];
             text += code;
         }
         return text;
     }
 
     // "001 -" for the step that a sample names.
-    std::string written_number(int number) const {
+    std::string written_number(char slot, int number) const {
         const std::string_view sample = number_ways[style_.number];
         const size_t from = sample.find_first_of("01"),
                      end = std::min(sample.find_first_not_of("0123456789", from), sample.size());
-        return std::string(sample.substr(0, from)) +
+        return std::string(sample.substr(0, from)) + (slot ? std::string{slot, '-'} : "") +
                format_text("%0*d", static_cast<int>(end - from), number) +
                std::string(sample.substr(end));
     }
@@ -259,8 +267,9 @@ private:
     void set_text() {
         std::vector<std::vector<std::string>> table;
         const bool columns = style_.title >= 2;
-        if (columns) table.push_back(cells_of("Step", {0, "Code", "Keys", "Comment"}));
-        for (const auto& row : rows_) table.push_back(cells_of(written_number(row.number), row));
+        if (columns) table.push_back(cells_of("Step", {0, 0, "Code", "Keys", "Comment"}));
+        for (const auto& row : rows_)
+            table.push_back(cells_of(written_number(row.slot, row.number), row));
         std::vector<size_t> widths(table[0].size());
         for (const auto& cells : table)
             for (size_t i = 0; i < cells.size(); ++i)
@@ -295,16 +304,19 @@ private:
     Listing listing_;
     Style style_;
     std::vector<Row> rows_;
-    size_t steps_ = 0;
-    size_t room_ = 0;   // for further steps in the last row
-    size_t often_ = 0;  // so many of four rows have a comment
+    char slot_ = 0;
+    size_t written_ = 0;               // steps
+    size_t steps_ = 0, numbered_ = 0;  // and rows, in this slot
+    size_t room_ = 0;                  // for further steps in the last row
+    size_t often_ = 0;                 // so many of four rows have a comment
 };
 
 // A line for each step; the HP-41's bytes.
 std::string shown(const std::string& model, const std::vector<qd_program_step>& steps) {
     std::string text;
     for (const auto& step : steps)
-        text += format_text("%-9s %s\n", (join(step.codes) + (step.user ? " u" : "")).c_str(),
+        text += format_text("%s%-9s %s\n", step.bank ? std::string{step.bank, '-'}.c_str() : "",
+                            (join(step.codes) + (step.user ? " u" : "")).c_str(),
                             qd_progmem_mnemonic_label(model, step).c_str());
     return text;
 }
@@ -313,8 +325,11 @@ std::string wanted(const Listing& listing) {
     std::string bytes;
     std::vector<qd_program_step> steps;
     for (const auto& step : listing.steps) {
-        const auto codes = words(step.codes);
-        steps.emplace_back().codes.assign(codes.begin(), codes.end());
+        auto codes = words(step.codes);
+        steps.emplace_back().user = codes.back() == "u";
+        if (steps.back().user) codes.pop_back();
+        steps.back().codes.assign(codes.begin(), codes.end());
+        steps.back().bank = step.slot;
         bytes += step.codes + " ";
     }
     return listing.model == "41c" ? bytes + "C0 00 0D\n" : shown(listing.model, steps);

@@ -174,11 +174,20 @@ const std::vector<Word>& words_of_model(const std::string& model) {
         for (int byte = 0x40; byte < 0x90; ++byte)
             all.push_back(word_of({{format_text("%02X", static_cast<unsigned>(byte)),
                                     signed_name(hp41_canonical(byte))}}));
+        for (const auto& function : hp41_module_functions())
+            if (function.assembled && function.name[0] >= 'A')
+                all.push_back(word_of({{format_text("%02X %02X", 0xA0u + function.module / 4u,
+                                                    function.module % 4u * 64u + function.function),
+                                        std::string(function.name)}}));
     } else if (model == "55" || model == "65") {
         all = words_of_classic(model);
     } else {
         for (const auto& step : qd_progmem_mnemonic_catalog(model))
-            if (!step.user) all.push_back(word_of({{join(step.codes), shifted_name(model, step)}}));
+            if (step.user)  // "RCL A u", and not "RCL A (USER)"
+                all.push_back(word_of({{join(step.codes) + " u",
+                                        step.text.substr(0, step.text.find('(', 6)) + "u"}}));
+            else
+                all.push_back(word_of({{join(step.codes), shifted_name(model, step)}}));
     }
     return all;
 }

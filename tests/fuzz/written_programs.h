@@ -15,6 +15,7 @@ const auto& any(const Container& from, generator& random) {
 
 struct WrittenStep {
     std::string codes, name;  // the HP-41's codes are its bytes
+    char slot = 0;            // of the HP-95C
 };
 // What people write in one place: a function, or a number that takes several steps.
 struct Word {

@@ -79,6 +79,8 @@ TEST(Assembler41, ReadsListings) {
         {"1 SIN\n2 COS\n4 TAN", "", "Invalid HP-41 listing or insufficient memory at line 3."},
         {"1 SIN\n2 COS\n4 TAN", "59 5A 5B C0 00 0D", "", true},
         {"SIN\n.END.", "59 C0 00 2D", "", true},
+        {"01 SIN\n2 E3\n02 COS", "59 12 1B 13 5A C0 00 0D", "", true},
+        {"\"A\", \"B\"", "F1 41 F1 42 C0 00 0D", ""},
         {"SIN\n5 E-3\n03 E5", "59 15 1B 1C 13 00 1B 15 C0 00 0D", "", true},
         {"# model: 41c\nSIN\n2 E3", "59 12 1B 13 C0 00 0D", "", true},
         // As printers write it.

@@ -119,6 +119,11 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "15c: [RAN#|42 36] [TEST 2 (X<0?)|43 30 2] [LIN EST, R|42 48] [INTEGRATE A|42 20 11]"},
         {"34c", "ISG I\nDSE", "34c: [ISG|15 24] [DSE|15 23]"},
         {"16c", "GSB b\n43 22 11", "16c: [GSB B|21 b] [LBL A|43 22 A]"},
+        {"16c", "HEX\nFF", "16c: [HEX|23] [F|F] [F|F]"},
+        {"16c", "HEX\n1E3",
+         "Line 2: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab."},
+        {"15c", "RCL A u\nSTO B", "15c: [RCL A (USER)|45 11 u] [STO B|44 12]"},
         // As the calculators show their steps, and as their handbooks write them.
         {"11c", "001-42,21,11  f LBL A\n002-    20  x\n003- 45 .1",
          "11c: 1[LBL A|42 21 11] 2[*|20] 3[RCL .1|45 .1]"},
