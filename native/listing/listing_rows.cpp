@@ -7,12 +7,12 @@
 #include "base/text.h"
 #include "base/words.h"
 #include "listing/row_reader.h"
+#include "listing/row_tables.h"
 #include "listing/row_text.h"
 #include "listing/text.h"
 
 namespace {
 constexpr size_t field_limit = 64;
-constexpr size_t row_limit = 1023;
 constexpr size_t rows_limit = 10000;  // of any program, with remarks
 constexpr size_t shown_limit = 40;
 
@@ -51,62 +51,6 @@ std::string too_long(int line) {
     return format_text("Line %d: listing exceeds %d steps.", line, program_step_limit);
 }
 
-// The rows as they are where this sign parts cells, and how they begin.
-struct Table {
-    char separator;
-    std::vector<listing_row> rows;  // without comments
-    size_t numbers = 0;             // rows that begin with one
-    size_t counted = 0;             // of these: with a higher one than the row before
-    size_t dashed = 0;              // of these: with a dash behind it
-    size_t only_numbers = 0;        // "01 ; LBL A", where this sign begins a comment
-    bool numbered = false;          // in a cell of each row
-
-    Table(char separator, const Vocabulary& vocabulary, const std::vector<listing_row>& all)
-        : separator(separator), rows(all) {
-        int before = 0;
-        for (auto& row : rows) {
-            const auto comment = inline_comment(row.text, separator);
-            const bool commented = comment < row.text.size();
-            row.text.resize(comment);
-            if (vocabulary.has_codes())
-                row.text = with_number_first(vocabulary.model, row.text, separator);
-            const std::string_view text = row.text;
-            size_t end = text.find_first_of("\t|;,");
-            // "1, ENTER" can be two steps.
-            if (end + 1 < text.size() && text[end + 1] == ' ' && text[end] != '|') end = text.npos;
-            const auto taken = take_step_number(vocabulary.model, text.substr(0, end));
-            const bool dash = taken.rest == "-" || starts_with_any(taken.rest, {"- ", "-,", "-;"});
-            only_numbers +=
-                commented && taken.number >= 0 && (taken.rest.empty() || taken.rest == "-");
-            if (taken.number < 0 || (taken.rest.empty() && end >= text.size())) continue;
-            ++numbers;
-            dashed += dash;
-            if (taken.number != 1 && (before == 0 || taken.number <= before)) continue;
-            ++counted;
-            before = taken.number;
-        }
-        std::erase_if(rows, [](const auto& row) { return trim(row.text).empty(); });
-    }
-
-    // "01;LBL A" is a table, "LBL A; STO 1" are two steps, and "1, ENTER" above "2, +" is either.
-    bool could_part_cells(std::string_view model) {
-        size_t parted = 0, spaced = 0, tight = 0, listed = 0;
-        for (const auto& row : rows) {
-            const std::string_view text = row.text;
-            const size_t at = text.find(separator);
-            if (at == text.npos) continue;
-            ++parted;
-            spaced += separator == ';' && (at == 0 || text[at - 1] == ' ');
-            const bool sign = separator == ',' || separator == ';';
-            tight += !sign || at + 1 == text.size() || text[at + 1] != ' ';
-            const auto first = take_step_number(model, text.substr(0, at));
-            listed += first.rest.empty() && first.number == static_cast<int>(listed) + 1;
-        }
-        numbered = listed > 1 && listed == parted && listed * 2 > rows.size();
-        return tight * 2 > rows.size() || numbered || spaced == rows.size();
-    }
-};
-
 // All rows, read in one way.
 class OneWay {
 public:
@@ -116,7 +60,7 @@ public:
           reader_(vocabulary, way.columns),
           in_order_(in_order) {}
 
-    void read(const Table& table) {
+    void read(const RowTable& table) {
         const auto& rows = table.rows;
         padded_ = std::ranges::any_of(rows, [](const auto& row) { return row.text[0] == '0'; });
         if (table.only_numbers > 1 && table.only_numbers == rows.size()) fail_unread(rows[0].line);
@@ -151,6 +95,7 @@ private:
         int steps = 0, rows = 0;
     };
 
+    std::string_view model() const { return vocabulary_.model; }
     Counts& counts_of(char slot) { return counts_[slot ? static_cast<size_t>(slot - 'A' + 1) : 0]; }
 
     void refuse(int line, std::string why) { result.errors.emplace_back(line, std::move(why)); }
@@ -176,8 +121,8 @@ private:
             if (number == counts.rows + 1 || number == counts.steps + 1)
                 further_steps_.push_back(line);  // of a second column, which goes on with it
         if (!remarked_) std::ranges::copy(comments_or_steps_, std::back_inserter(further_steps_));
-        if (named_behind_.size() * 2 > rows)
-            std::ranges::copy(named_behind_, std::back_inserter(further_steps_));
+        if (steps_behind_.size() * 2 > rows)
+            std::ranges::copy(steps_behind_, std::back_inserter(further_steps_));
         std::ranges::sort(further_steps_);
         const auto twice = std::ranges::unique(further_steps_);
         further_steps_.erase(twice.begin(), twice.end());
@@ -223,7 +168,7 @@ private:
 
     step_number take_number(std::string_view row) const {
         const step_number none{.rest = row};
-        step_number taken = take_step_number(vocabulary_.model, row);
+        step_number taken = take_step_number(model(), row);
         // "03 E5" on the HP-41, where "3 E5" is a number.
         const bool zero = !vocabulary_.has_codes() && way.separator == no_cells &&
                           row.starts_with('0') && is_digit(row[1]);
@@ -244,29 +189,24 @@ private:
     void note_doubts(const row_meaning& found, std::string_view text) {
         named_and_coded_ |= found.agrees();
         if (!found.coded && way.has_codes()) without_codes_.push_back(line_);
-        if (found.coded && !found.agrees() && !text.empty())
-            if (const auto number = reader_.steps_of(text);
-                !number.empty() && number[0].size() > 1 && is_entry(number[0][0]))
-                codes_or_number_.push_back(line_);
+        if (found.coded && !found.agrees() && reader_.is_number(text))
+            codes_or_number_.push_back(line_);
         if (found.comment.empty() || remark_of(" " + found.comment) == 1) return;
+        // There may be another row, on pages with two columns.
         const std::string_view comment = found.comment;
         for (size_t at = 0; at < comment.size(); at = gap_after(comment, at + 1)) {
-            const auto piece =
-                with_number_first(vocabulary_.model, trim(comment.substr(at)), no_cells);
-            const auto behind = take_number(piece);
-            if (reader_.read_text(behind.rest, {}).agrees()) {
-                further_steps_.push_back(line_);
-            } else if (!found.agrees()) {
-                const bool numbered = behind.number > 0 && reader_.begins_with_step(behind.rest);
-                if (numbered) numbers_behind_.emplace_back(line_, behind.number);
-                const bool step = numbered || reader_.begins_with_step(piece);
-                if (at == 0 && step) comments_or_steps_.push_back(line_);
-                if (at == 0 && !step) remarked_ = true;
-                // "x" and "2" are on the stack.
-                if (step &&
-                    character_count(std::string_view(piece).substr(0, gap_after(piece, 0))) > 2)
-                    named_behind_.push_back(line_);
-            }
+            const std::string row = with_number_first(model(), trim(comment.substr(at)), no_cells);
+            const auto behind = take_number(row);
+            if (reader_.read_text(behind.rest, {}).agrees()) further_steps_.push_back(line_);
+            if (found.agrees()) continue;
+            const bool counted = behind.number > 0 && reader_.begins_with_step(behind.rest);
+            const bool step = counted || reader_.begins_with_step(row);
+            if (counted) numbers_behind_.emplace_back(line_, behind.number);
+            if (at == 0 && step) comments_or_steps_.push_back(line_);
+            if (at == 0 && !step) remarked_ = true;
+            // "x" and "2" are on the stack.
+            if (step && character_count(row.substr(0, gap_after(row, 0))) > 2)
+                steps_behind_.push_back(line_);
         }
     }
 
@@ -348,24 +288,14 @@ private:
     std::vector<int> codes_or_number_;  // "25"
     bool named_and_coded_ = false;      // then it is a keycode without its name, or the reverse
     std::vector<int> comments_or_steps_;
-    bool remarked_ = false;  // others are comments for sure
-    std::vector<int> named_behind_;
+    bool remarked_ = false;                            // others are comments for sure
+    std::vector<int> steps_behind_;                    // anywhere in comments
     std::vector<std::pair<int, int>> numbers_behind_;  // in comments, before a step
     std::vector<int> further_steps_;                   // for sure
     std::vector<int> without_codes_;
 };
 
-std::vector<Table> tables_of(const Vocabulary& vocabulary, const std::vector<listing_row>& rows) {
-    if (Table framed('|', vocabulary, rows); framed.could_part_cells(vocabulary.model))
-        return {framed};
-    std::vector<Table> tables{{no_cells, vocabulary, rows}};
-    for (const char separator : {'\t', ';', ','})
-        if (Table table(separator, vocabulary, rows); table.could_part_cells(vocabulary.model))
-            tables.push_back(std::move(table));
-    return tables;
-}
-
-std::vector<Way> ways_of(const Vocabulary& vocabulary, const Table& table) {
+std::vector<Way> ways_of(const Vocabulary& vocabulary, const RowTable& table) {
     const bool surely = table.counted * 2 > table.rows.size() || table.numbered;
     const bool all_dashed = table.numbers > 1 && table.dashed == table.numbers;
     const bool cells = table.separator != no_cells;
@@ -383,7 +313,7 @@ std::vector<Way> ways_of(const Vocabulary& vocabulary, const Table& table) {
     return ways;
 }
 
-rows_reading read_best(const Vocabulary& vocabulary, const std::vector<Table>& tables,
+rows_reading read_best(const Vocabulary& vocabulary, const std::vector<RowTable>& tables,
                        bool in_order) {
     std::vector<OneWay> readings;
     for (const auto& table : tables)
@@ -395,7 +325,7 @@ rows_reading read_best(const Vocabulary& vocabulary, const std::vector<Table>& t
         std::ranges::min_element(readings, {}, [](const OneWay& one) { return one.nonsense(); });
     if (!best->reads_all()) return std::move(best->result);
     if (best->way.separator == no_cells && !best->way.numbered &&
-        std::ranges::any_of(tables, &Table::numbered)) {
+        std::ranges::any_of(tables, &RowTable::numbered)) {
         const int line = best->result.steps.empty() ? 1 : best->result.steps[0].line;
         best->result.errors.emplace_back(line, ambiguous(line));
     }
@@ -417,15 +347,6 @@ rows_reading read_best(const Vocabulary& vocabulary, const std::vector<Table>& t
 }
 }  // namespace
 
-// Handbooks begin with the empty step 0: "000-", or "00" before "01 31 ENTER".
-bool is_step_zero(std::string_view row, std::string_view next) {
-    constexpr std::string_view signs = " \t,;|:.-";
-    const auto alone = words(row, signs), behind = words(next, signs);
-    if (alone.size() != 1 || alone[0].size() < 2 || alone[0].find_first_not_of('0') != row.npos)
-        return false;
-    return row.ends_with('-') || (behind.size() > 1 && parse_integer(behind[0], 10) == 1);
-}
-
 rows_reading read_listing_rows(Vocabulary& vocabulary, std::vector<listing_row> rows,
                                bool in_order) {
     if (rows.empty()) return {};
@@ -436,17 +357,7 @@ rows_reading read_listing_rows(Vocabulary& vocabulary, std::vector<listing_row> 
             line, vocabulary.has_codes() ? too_long(line) : vocabulary.unread(line));
         return refused;
     }
-    const auto is_framed = [](const auto& row) { return row.text.starts_with('|'); };
-    const bool framed =
-        static_cast<size_t>(std::ranges::count_if(rows, is_framed)) * 2 > rows.size();
-    for (auto& row : rows) {
-        row.text = with_plain_signs(cut_at_character(row.text, row_limit + 4));
-        if (framed && is_framed(row)) row.text.erase(0, 1);
-    }
-    for (size_t i = rows.size(); i-- > 0;)
-        if (is_step_zero(rows[i].text, i + 1 < rows.size() ? rows[i + 1].text : ""))
-            rows.erase(rows.begin() + static_cast<long>(i));
-    const auto tables = tables_of(vocabulary, rows);
+    const auto tables = tables_of(vocabulary, std::move(rows));
     vocabulary.capitals = true;
     auto reading = read_best(vocabulary, tables, in_order);
     if (reading.capitals || reading.errors.size() > errors_limit) return reading;

@@ -66,6 +66,12 @@ std::vector<step_sequence> RowReader::steps_of(std::string_view text) const {
     return {all};
 }
 
+bool RowReader::is_number(std::string_view text) {
+    before_ = {};
+    const auto found = steps_of(text);
+    return !found.empty() && found[0].size() > 1 && is_entry(found[0][0]);
+}
+
 bool RowReader::begins_with_step(std::string_view text) {
     best_ = {};
     before_ = {};

@@ -37,12 +37,14 @@ public:
     row_meaning read_cells(const std::vector<std::string>& cells,
                            std::span<const qd_program_step> before);
 
-    // By name, or several: "LBL A, STO 1, RTN". A sequence for each meaning.
-    std::vector<step_sequence> steps_of(std::string_view text) const;
+    // One that takes several keys.
+    bool is_number(std::string_view text);
     // Whether a comment could be a step, too.
     bool begins_with_step(std::string_view text);
 
 private:
+    // By name, or several: "LBL A, STO 1, RTN". A sequence for each meaning.
+    std::vector<step_sequence> steps_of(std::string_view text) const;
     step_sequence coded(const std::vector<row_field>& fields, size_t from, size_t to) const;
     step_sequence coded(std::string_view text) const;
     void read_names(std::string_view text);

@@ -1,0 +1,92 @@
+#include "listing/row_tables.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "base/words.h"
+#include "listing/row_text.h"
+#include "listing/text.h"
+
+namespace {
+// Handbooks begin with the empty step 0: "000-", or "00" before "01 31 ENTER".
+bool is_step_zero(std::string_view row, std::string_view next) {
+    constexpr std::string_view signs = " \t,;|:.-";
+    const auto alone = words(row, signs), behind = words(next, signs);
+    if (alone.size() != 1 || alone[0].size() < 2 || alone[0].find_first_not_of('0') != row.npos)
+        return false;
+    return row.ends_with('-') || (behind.size() > 1 && parse_integer(behind[0], 10) == 1);
+}
+}  // namespace
+
+RowTable::RowTable(char separator, const Vocabulary& vocabulary, std::vector<listing_row> all)
+    : separator(separator), rows(std::move(all)) {
+    for (auto& row : rows) {
+        const size_t comment = inline_comment(row.text, separator);
+        const bool commented = comment < row.text.size();
+        row.text.resize(comment);
+        if (vocabulary.has_codes())
+            row.text = with_number_first(vocabulary.model, row.text, separator);
+        const auto number = take_step_number(vocabulary.model, row.text);
+        only_numbers +=
+            commented && number.number >= 0 && (number.rest.empty() || number.rest == "-");
+    }
+    std::erase_if(rows, [](const auto& row) { return trim(row.text).empty(); });
+    look_at_beginnings(vocabulary.model);
+}
+
+void RowTable::look_at_beginnings(std::string_view model) {
+    int before = 0;
+    for (const auto& row : rows) {
+        const std::string_view text = row.text;
+        size_t end = text.find_first_of("\t|;,");
+        // "1, ENTER" can be two steps.
+        if (end + 1 < text.size() && text[end + 1] == ' ' && text[end] != '|') end = text.npos;
+        const auto taken = take_step_number(model, text.substr(0, end));
+        if (taken.number < 0 || (taken.rest.empty() && end >= text.size())) continue;
+        ++numbers;
+        dashed += taken.rest == "-" || starts_with_any(taken.rest, {"- ", "-,", "-;"});
+        if (taken.number != 1 && (before == 0 || taken.number <= before)) continue;
+        ++counted;
+        before = taken.number;
+    }
+}
+
+// "01;LBL A" is a table, "LBL A; STO 1" are two steps, and "1, ENTER" above "2, +" is either.
+bool RowTable::could_part_cells(std::string_view model) {
+    size_t parted = 0, spaced = 0, tight = 0, listed = 0;
+    for (const auto& row : rows) {
+        const std::string_view text = row.text;
+        const size_t at = text.find(separator);
+        if (at == text.npos) continue;
+        ++parted;
+        const auto first = take_step_number(model, text.substr(0, at));
+        const bool sign = separator == ',' || separator == ';';
+        const bool codes = separator == ',' && all_digits(first.rest);  // "001 42,21,11"
+        tight += !sign || (!codes && text.substr(at + 1, 1) != " ");
+        spaced += separator == ';' && (at == 0 || text[at - 1] == ' ');
+        listed += first.rest.empty() && first.number == static_cast<int>(listed) + 1;
+    }
+    numbered = listed > 1 && listed == parted && listed * 2 > rows.size();
+    return tight * 2 > rows.size() || numbered || (spaced > 0 && spaced == rows.size());
+}
+
+std::vector<RowTable> tables_of(const Vocabulary& vocabulary, std::vector<listing_row> rows) {
+    const auto is_framed = [](const auto& row) { return row.text.starts_with('|'); };
+    const bool framed =
+        static_cast<size_t>(std::ranges::count_if(rows, is_framed)) * 2 > rows.size();
+    for (auto& row : rows) {
+        row.text = with_plain_signs(cut_at_character(row.text, row_limit + 4));
+        if (framed && is_framed(row)) row.text.erase(0, 1);
+    }
+    for (size_t i = rows.size(); i-- > 0;)
+        if (is_step_zero(rows[i].text, i + 1 < rows.size() ? rows[i + 1].text : ""))
+            rows.erase(rows.begin() + static_cast<long>(i));
+
+    if (RowTable barred('|', vocabulary, rows); barred.could_part_cells(vocabulary.model))
+        return {barred};
+    std::vector<RowTable> tables{{no_cells, vocabulary, rows}};
+    for (const char separator : {'\t', ';', ','})
+        if (RowTable table(separator, vocabulary, rows); table.could_part_cells(vocabulary.model))
+            tables.push_back(std::move(table));
+    return tables;
+}
