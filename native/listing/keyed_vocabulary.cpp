@@ -229,7 +229,7 @@ std::vector<step_sequence> KeyedVocabulary::named(std::string_view text,
     text = trim(text);
     if (text.size() > 1 && text.ends_with(':')) text.remove_suffix(1);
     // "RCL A u", as displays mark steps of USER mode.
-    if (model.starts_with("15c") && (text.ends_with(" u") || text.ends_with("\tu")))
+    if (text.ends_with(" u") || text.ends_with("\tu"))
         return keys_of(std::string(trim(text.substr(0, text.size() - 1))) + " (USER)", before);
     auto found = keys_of(text, before);
     // One number behind another could not be keyed in.
