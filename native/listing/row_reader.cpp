@@ -129,12 +129,14 @@ bool RowReader::agree(const step_sequence& codes, std::string_view name, std::st
         });
     });
     if (agrees)
-        consider({.steps = codes,
-                  .score = both_agree,
-                  .tied = columns_ == Columns::either && could_be_number(codes),  // "31 ENTER"
-                  .coded = true,
-                  .capitals = has_capitals(name),
-                  .comment = std::string(comment)});
+        consider(
+            {.steps = codes,
+             .score = both_agree,
+             // "31 ENTER", "1, 1 0 0"
+             .tied = columns_ == Columns::either && codes.size() == 1 && codes[0].codes.size() == 1,
+             .coded = true,
+             .capitals = has_capitals(name),
+             .comment = std::string(comment)});
     return agrees;
 }
 

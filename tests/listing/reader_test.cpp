@@ -180,6 +180,8 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"15c", "A sine for the HP-15C\n001 LBL A\n002 SIN\nRegisters:",
          "15c: 1[LBL A|42 21 11] 2[SIN|23] Line 1 was left out, as it is no step: A sine for the "
          "HP-15C. So were others."},
+        {"15c", "LBL A, SIN\nCHS\n1, 1 0 0, STO 1",
+         "Line 3: no keycode or mnemonic recognized for HP-15C."},
         {"67", "001 LBL A\n002 2   payments", "67: 1[LBL A|31 25 11] 2[2|02]"},
         // A listing has keycodes, or numbers to key in, and its rows one step or several.
         {"25", "01 24 01 RCL 1\n02 12\n03 51 +",
