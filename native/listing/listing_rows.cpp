@@ -189,9 +189,10 @@ private:
     void note_doubts(const row_meaning& found, std::string_view text) {
         named_and_coded_ |= found.agrees();
         if (!found.coded && way.has_codes()) without_codes_.push_back(line_);
-        if (found.coded && !found.agrees() && reader_.is_number(text))
+        if (found.coded && !found.agrees() && !text.empty() &&
+            (could_be_number(found.steps) || reader_.is_number(text)))
             codes_or_number_.push_back(line_);
-        if (found.comment.empty() || remark_of(" " + found.comment) == 1) return;
+        if (found.comment.empty() || is_remark(found.comment)) return;
         // There may be another row, on pages with two columns.
         const std::string_view comment = found.comment;
         for (size_t at = 0; at < comment.size(); at = gap_after(comment, at + 1)) {

@@ -30,16 +30,16 @@ bool same_steps(const step_sequence& a, const step_sequence& b) {
         a, b, [](const auto& x, const auto& y) { return x.codes == y.codes && x.user == y.user; });
 }
 
-// "25", and not "RCL 1" or "5".
-bool could_be_number(const step_sequence& codes) {
-    return codes.size() == 1 && codes[0].codes.size() == 1 && !is_entry(codes[0]);
-}
 }  // namespace
 
 bool row_meaning::agrees() const { return score >= both_agree; }
 
 bool is_entry(const qd_program_step& step) {
     return step.text.size() == 1 && (is_digit(step.text[0]) || step.text[0] == '.');
+}
+
+bool could_be_number(const step_sequence& codes) {
+    return codes.size() == 1 && codes[0].codes.size() == 1 && !is_entry(codes[0]);
 }
 
 std::vector<step_sequence> RowReader::steps_of(std::string_view text) const {
@@ -151,7 +151,7 @@ void RowReader::disagree(const step_sequence& codes, std::string_view name) {
         one.score = both_differ;
         one.differs = meanings[0];
         one.mnemonic = mnemonic;
-    } else if (is_entry(codes[0]) || name.starts_with('(')) {
+    } else if (is_entry(codes[0]) || is_remark(name)) {
         one.comment = name;  // a digit has no other name
     } else {
         one.score = unknown_mnemonic + static_cast<int>(codes[0].codes.size());
@@ -179,7 +179,7 @@ void RowReader::read_codes(std::string_view text) {
             for (size_t end = to + 1; end <= count; ++end)
                 agree(codes, between(to, end), between(end, count));
             const auto rest = between(to, count);
-            const bool apart = to < count && (fields[to].apart || rest.starts_with('('));
+            const bool apart = to < count && (fields[to].apart || is_remark(rest));
             if (rest.empty() || (columns_ == Columns::codes && apart))
                 consider({.steps = codes,
                           .score = one_alone,
@@ -222,16 +222,18 @@ row_meaning RowReader::read_cells(const std::vector<std::string>& cells,
     std::string comment;
     for (size_t i = both ? 2 : 1; i < cells.size(); ++i)
         if (!cells[i].empty()) comment += (comment.empty() ? "" : "\t") + cells[i];
-    const auto name = columns_ == Columns::codes ? "" : cell(names);
-    if (columns_ == Columns::names || cell(keycodes).empty()) {
-        for (auto& steps : steps_of(name))
-            consider({.steps = std::move(steps),
-                      .score = one_alone,
-                      .capitals = has_capitals(name),
-                      .comment = comment});
+    const auto name = columns_ == Columns::codes ? "" : cell(names), keys = cell(keycodes);
+    // Behind the last cell there can be a comment.
+    const auto is_last = [&](size_t n) { return n + 1 >= cells.size(); };
+    if (columns_ == Columns::names || keys.empty() || is_remark(keys)) {
+        read_names(name);
+        if (best_.comment.empty())
+            best_.comment = comment;
+        else if (!is_last(names))
+            return {};
         return std::move(best_);
     }
-    const auto codes = coded(cell(keycodes));
+    const auto codes = coded(is_last(keycodes) ? keys.substr(0, gap_after(keys, 0)) : keys);
     if (codes.empty()) return {};
     if (!both || name.empty())
         return {.steps = codes, .score = one_alone, .coded = true, .comment = comment};

@@ -26,6 +26,8 @@ struct row_meaning {
 
 // A key of numbers.
 bool is_entry(const qd_program_step&);
+// Keycodes such as "25", and not "24 01" or "5".
+bool could_be_number(const step_sequence& codes);
 
 class RowReader {
 public:

@@ -40,7 +40,8 @@ void RowTable::look_at_beginnings(std::string_view model) {
         const std::string_view text = row.text;
         size_t end = text.find_first_of("\t|;,");
         // "1, ENTER" can be two steps.
-        if (end + 1 < text.size() && text[end + 1] == ' ' && text[end] != '|') end = text.npos;
+        if (end != text.npos && text[end] != '|' && text.substr(end + 1).starts_with(' '))
+            end = text.npos;
         const auto taken = take_step_number(model, text.substr(0, end));
         if (taken.number < 0 || (taken.rest.empty() && end >= text.size())) continue;
         ++numbers;

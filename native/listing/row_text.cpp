@@ -174,6 +174,8 @@ size_t remark_of(std::string_view text) {
     return at > 0 && at < text.size() && is_blank(text[at - 1]) ? at : text.npos;
 }
 
+bool is_remark(std::string_view text) { return remark_of(" " + std::string(text)) == 1; }
+
 size_t gap_after(std::string_view text, size_t first) {
     const size_t remark = remark_of(text);
     return find_outside_quotes(text, first, [&](size_t i) {

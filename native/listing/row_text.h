@@ -32,6 +32,7 @@ std::vector<std::string> cells_of(std::string_view row, char separator);
 size_t gap_after(std::string_view text, size_t first);
 // Where that remark begins; npos: there is none.
 size_t remark_of(std::string_view text);
+bool is_remark(std::string_view text);  // and nothing else
 // "LBL A, STO 1; RTN" by its signs.
 std::vector<std::string_view> parts_of(std::string_view text);
 

@@ -233,6 +233,9 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "A sum of two\nfor the HP-25:\n\n01 - RCL 1\n02 - +",
          "25: 1[RCL 1|24 01] 2[+|51] Line 1 was left out, as it is no step: A sum of two. So were "
          "others."},
+        {"11c", "01,SIN,23  (n)\n02,25,  (start)",
+         "Line 2: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab."},
         {"25", "01 -,RCL 1,first\n02 -,+,", "25: 1[RCL 1|24 01] 2[+|51]"},
         {"25", "01  24 01  RCL 1   B\n02  51     +       A", "25: 1[RCL 1|24 01] 2[+|51]"},
         // A capital tells A from a only where there are others.
