@@ -115,7 +115,7 @@ private:
     void settle_doubts(size_t rows) {
         if (uncounted_ && in_order_) refuse(uncounted_, ambiguous(uncounted_));
         if (named_and_coded_) refuse_all(codes_or_number_);
-        if (without_codes_.size() * 2 >= rows) refuse_all(without_codes_);
+        if (without_codes_.size() >= with_codes_) refuse_all(without_codes_);
         const Counts& counts = counts_of(slot_);
         for (const auto& [line, number] : numbers_behind_)
             if (number == counts.rows + 1 || number == counts.steps + 1)
@@ -189,6 +189,7 @@ private:
     void note_doubts(const row_meaning& found, std::string_view text) {
         named_and_coded_ |= found.agrees();
         if (!found.coded && way.has_codes()) without_codes_.push_back(line_);
+        with_codes_ += found.coded && !is_entry(found.steps[0]);
         if (found.coded && !found.agrees() && !text.empty() &&
             (could_be_number(found.steps) || reader_.is_number(text)))
             codes_or_number_.push_back(line_);
@@ -233,7 +234,7 @@ private:
         }
         if (found.steps.size() > 1 && !result.several_line) result.several_line = line_;
         result.capitals |= found.capitals;
-        result.coded |= found.coded;
+        result.coded |= found.coded && !is_entry(found.steps[0]);
         slot_ = slot;
         ++counts.rows;
         for (qd_program_step step : found.steps) {
@@ -294,6 +295,7 @@ private:
     std::vector<std::pair<int, int>> numbers_behind_;  // in comments, before a step
     std::vector<int> further_steps_;                   // for sure
     std::vector<int> without_codes_;
+    size_t with_codes_ = 0;  // other rows, but for digits, which are their own keycodes
 };
 
 std::vector<Way> ways_of(const Vocabulary& vocabulary, const RowTable& table) {

@@ -233,6 +233,9 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "A sum of two\nfor the HP-25:\n\n01 - RCL 1\n02 - +",
          "25: 1[RCL 1|24 01] 2[+|51] Line 1 was left out, as it is no step: A sum of two. So were "
          "others."},
+        {"16c", "01 5\n02 1\n03 10\n04 +\n05 RCL 0",
+         "Line 3: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab."},
         {"11c", "01,SIN,23  (n)\n02,25,  (start)",
          "Line 2: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
          "a tab."},
