@@ -190,7 +190,7 @@ private:
         named_and_coded_ |= found.agrees();
         if (!found.coded && way.has_codes()) without_codes_.push_back(line_);
         with_codes_ += found.coded && !is_entry(found.steps[0]);
-        if (found.coded && !found.agrees() && !text.empty() &&
+        if (found.coded && !found.agrees() && found.mnemonic.empty() && !text.empty() &&
             (could_be_number(found.steps) || reader_.is_number(text)))
             codes_or_number_.push_back(line_);
         if (found.comment.empty() || is_remark(found.comment)) return;

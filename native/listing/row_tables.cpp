@@ -14,7 +14,7 @@ bool is_step_zero(std::string_view row, std::string_view next) {
     const auto alone = words(row, signs), behind = words(next, signs);
     if (alone.size() != 1 || alone[0].size() < 2 || alone[0].find_first_not_of('0') != row.npos)
         return false;
-    return row.ends_with('-') || (behind.size() > 1 && parse_integer(behind[0], 10) == 1);
+    return trim(row).ends_with('-') || (behind.size() > 1 && parse_integer(behind[0], 10) == 1);
 }
 }  // namespace
 
@@ -31,6 +31,9 @@ RowTable::RowTable(char separator, const Vocabulary& vocabulary, std::vector<lis
             commented && number.number >= 0 && (number.rest.empty() || number.rest == "-");
     }
     std::erase_if(rows, [](const auto& row) { return trim(row.text).empty(); });
+    for (size_t i = rows.size(); i-- > 0;)
+        if (is_step_zero(rows[i].text, i + 1 < rows.size() ? rows[i + 1].text : ""))
+            rows.erase(rows.begin() + static_cast<long>(i));
     look_at_beginnings(vocabulary.model);
 }
 
@@ -79,9 +82,6 @@ std::vector<RowTable> tables_of(const Vocabulary& vocabulary, std::vector<listin
         row.text = with_plain_signs(cut_at_character(row.text, row_limit + 4));
         if (framed && is_framed(row)) row.text.erase(0, 1);
     }
-    for (size_t i = rows.size(); i-- > 0;)
-        if (is_step_zero(rows[i].text, i + 1 < rows.size() ? rows[i + 1].text : ""))
-            rows.erase(rows.begin() + static_cast<long>(i));
 
     if (RowTable barred('|', vocabulary, rows); barred.could_part_cells(vocabulary.model))
         return {barred};

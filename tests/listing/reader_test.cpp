@@ -142,6 +142,7 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "A sum\n00\n01 ↑\n02 +",
          "25: 1[ENTER|31] 2[+|51] Line 1 was left out, as it is no step: A sum."},
         {"25", "00\n01\n51", "25: [0|00] [1|01] [+|51]"},
+        {"25", "31\n00  ; -\n01  ; one\n51", "25: [ENTER|31] [0|00] [1|01] [+|51]"},
         {"97", "REG\nSTx3", "97: [PRT REG|16 -13] [STO * 3|35 -35 03]"},
         {"34c", "STO f (i)\nRCL f I\nf ∫xy B",
          "34c: [STO (i)|23 14 24] [RCL I|24 14 23] [INTEGRATE B|14 72 12]"},
