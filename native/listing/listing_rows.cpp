@@ -191,7 +191,7 @@ private:
         if (!found.coded && way.has_codes()) without_codes_.push_back(line_);
         with_codes_ += found.coded && !is_entry(found.steps[0]);
         if (found.coded && !found.agrees() && found.mnemonic.empty() && !text.empty() &&
-            (could_be_number(found.steps) || reader_.is_number(text)))
+            (could_be_number(found.steps) || reader_.is_number(text.substr(0, gap_after(text, 0)))))
             codes_or_number_.push_back(line_);
         if (found.comment.empty() || is_remark(found.comment)) return;
         // There may be another row, on pages with two columns.

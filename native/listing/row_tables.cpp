@@ -10,11 +10,12 @@
 namespace {
 // Handbooks begin with the empty step 0: "000-", or "00" before "01 31 ENTER".
 bool is_step_zero(std::string_view row, std::string_view next) {
-    constexpr std::string_view signs = " \t,;|:.-";
-    const auto alone = words(row, signs), behind = words(next, signs);
-    if (alone.size() != 1 || alone[0].size() < 2 || alone[0].find_first_not_of('0') != row.npos)
-        return false;
-    return trim(row).ends_with('-') || (behind.size() > 1 && parse_integer(behind[0], 10) == 1);
+    row = row.substr(0, row.find_last_not_of(" \t;,|") + 1);
+    const bool marked = row.ends_with('-');
+    if (marked) row.remove_suffix(row.ends_with(" -") ? 2 : 1);
+    if (row.size() < 2 || row.find_first_not_of('0') != row.npos) return false;
+    const auto behind = words(next, " \t,;|:.-");
+    return marked || (behind.size() > 1 && parse_integer(behind[0], 10) == 1);
 }
 }  // namespace
 
