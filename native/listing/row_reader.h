@@ -34,6 +34,8 @@ public:
     RowReader(const Vocabulary& vocabulary, Columns columns)
         : vocabulary_(vocabulary), columns_(columns) {}
 
+    std::string_view model() const { return vocabulary_.model; }
+
     // `before` are the steps of the rows above.
     row_meaning read_text(std::string_view row, std::span<const qd_program_step> before);
     row_meaning read_cells(const std::vector<std::string>& cells,

@@ -1,0 +1,200 @@
+#include "listing/one_way.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "base/words.h"
+#include "listing/text.h"
+
+namespace {
+constexpr size_t field_limit = 64;
+constexpr size_t shown_limit = 40;
+
+std::string codes_of(const step_sequence& steps) {
+    std::vector<std::string> codes;
+    for (const auto& step : steps) codes.push_back(join(step.codes) + (step.user ? " u" : ""));
+    return join(codes);
+}
+std::string text_of(const step_sequence& steps) {
+    std::vector<std::string> names;
+    for (const auto& step : steps) names.push_back(step.text);
+    return join(names);
+}
+
+}  // namespace
+
+std::string ambiguous(int line) {
+    return format_text(
+        "Line %d: ambiguous listing. Use a step number or mark the code and "
+        "mnemonic columns with a tab.",
+        line);
+}
+
+std::string too_long(int line) {
+    return format_text("Line %d: listing exceeds %d steps.", line, program_step_limit);
+}
+
+void OneWay::read(const RowTable& table) {
+    const auto& rows = table.rows;
+    padded_ = std::ranges::any_of(rows, [](const auto& row) { return row.text[0] == '0'; });
+    if (table.only_numbers > 1 && table.only_numbers == rows.size()) fail_unread(rows[0].line);
+    for (const auto& row : rows) {
+        if (result.errors.size() > errors_limit) break;
+        line_ = row.line;
+        if (row.slot) slot_ = row.slot;
+        take(row.text);
+    }
+    if (result.steps.empty() && result.errors.empty() && remarks_ > 0) fail_unread(rows[0].line);
+    settle_doubts(rows.size());
+    if (result.unrecognized > 1)
+        result.warning +=
+            format_text(" %d more unrecognized mnemonic(s).", result.unrecognized - 1);
+    else if (remarks_ > 1)
+        result.warning += " So were others.";
+}
+
+void OneWay::fail_unread(int line) {
+    ++unread_;
+    refuse(line, vocabulary_.unread(line));
+}
+
+void OneWay::warn(int& kind, std::string what) {
+    ++kind;
+    if (result.warning.empty()) result.warning = std::move(what);
+}
+
+void OneWay::settle_doubts(size_t rows) {
+    if (uncounted_ && in_order_) refuse(uncounted_, ambiguous(uncounted_));
+    if (named_and_coded_) refuse_all(codes_or_number_);
+    if (without_codes_.size() >= with_codes_) refuse_all(without_codes_);
+    const Counts& counts = counts_of(slot_);
+    const auto further = behind_.steps(rows, counts.rows + 1, counts.steps + 1);
+    result.crowded = !further.empty();
+    for (const int line : further)
+        refuse(line, format_text("Line %d holds more than one step. Write each in a line "
+                                 "of its own, and \"#\" before comments.",
+                                 line));
+}
+
+void OneWay::take(std::string_view row) {
+    if (row.size() > row_limit || words(row, " \t,").size() > field_limit)
+        return refuse(line_, format_text("Line %d: too many listing fields.", line_));
+    const bool table = way.separator != no_cells;
+    auto cells = cells_of(row, way.separator);
+    if (vocabulary_.has_codes())
+        for (auto& cell : cells) std::ranges::replace(cell, '"', ' ');
+    const auto all_empty = [&](size_t from) {
+        return std::all_of(cells.begin() + static_cast<long>(from), cells.end(),
+                           [](const auto& cell) { return trim(cell).empty(); });
+    };
+    if (all_empty(0)) return;
+    // "01;5" is not 1 and 5.
+    if (way.numbered && !table) {
+        const size_t end = row.find_first_not_of("0123456789");
+        if (end > 0 && end < row.size() && (row[end] == ';' || row[end] == ','))
+            return fail_unread(line_);
+    }
+    const std::string front = cells[0];
+    step_number number = take_number(front);
+    if (number.number >= 0 && number.rest.empty() && all_empty(1))
+        number = {.rest = front};  // "25" is a step
+    cells[0] = trim(number.rest);
+    if (cells[0].empty() && number.number >= 0) cells.erase(cells.begin());
+
+    auto found =
+        table ? reader_.read_cells(cells, result.steps) : reader_.read_text(cells[0], result.steps);
+    // "001-25" is what a display shows.
+    if (number.shown && !found.coded && found.steps.size() != 1) found = {};
+    if (found.score >= 0) note_doubts(found, table ? "" : cells[0]);
+    add(found, number, cells[0]);
+}
+
+step_number OneWay::take_number(std::string_view row) const {
+    const step_number none{.rest = row};
+    step_number taken = take_step_number(model(), row);
+    // "03 E5" on the HP-41, where "3 E5" is a number.
+    const bool zero = !vocabulary_.has_codes() && way.separator == no_cells &&
+                      row.starts_with('0') && is_digit(row[1]);
+    if (taken.number < 0 || (!way.numbered && !taken.marked && !zero)) return none;
+    // Between "01 SIN" and "02 COS", "2 E3" is no step 2.
+    const bool exponent =
+        begins(taken.rest, "E") && taken.rest.find_first_not_of("Ee-0123456789 ") == row.npos;
+    if (exponent && padded_ && !taken.marked && !row.starts_with('0') &&
+        (taken.number < 10 || taken.number != counts_[0].rows + 1))
+        return none;
+    if (!way.dashed || !taken.rest.starts_with('-')) return taken;
+    if (taken.rest.size() > 1 && !is_blank(taken.rest[1])) return none;
+    const auto rest = trim(taken.rest.substr(1));
+    if (!rest.empty() || way.separator != no_cells) taken.rest = rest;
+    return taken;
+}
+
+void OneWay::note_doubts(const row_meaning& found, std::string_view text) {
+    named_and_coded_ |= found.agrees();
+    if (!found.coded && way.has_codes()) without_codes_.push_back(line_);
+    with_codes_ += found.coded && !is_entry(found.steps[0]);
+    if (found.coded && !found.agrees() && found.mnemonic.empty() && !text.empty() &&
+        (could_be_number(found.steps) || reader_.is_number(text.substr(0, gap_after(text, 0)))))
+        codes_or_number_.push_back(line_);
+    behind_.note(line_, found, reader_, way.numbered);
+}
+
+void OneWay::add(const row_meaning& found, const step_number& number, std::string_view row) {
+    const char slot = number.slot ? number.slot : slot_;
+    Counts& counts = counts_of(slot);
+    if (found.score < 0 && way.numbered && number.number < 0 && !is_digit(row[0]))
+        return warn(remarks_, format_text("Line %d was left out, as it is no step: %s.", line_,
+                                          std::string(cut_at_character(row, shown_limit)).c_str()));
+    // The numbers count the rows, or the steps.
+    const bool counts_steps = number.number == counts.steps + 1;
+    const bool counted = !in_order_ || counts_steps || number.number == counts.rows + 1;
+    if (!accept(found, number.number < 0 || counted, counts.steps + 1, number.number)) {
+        counts.steps = counts.rows = number.number >= 0 ? number.number : counts.steps + 1;
+        return;
+    }
+    if (number.number >= 0) {
+        uncounted_ = 0;
+    } else if (way.numbered) {
+        ++uncounted_steps_;
+        if (uncounted_ == 0) uncounted_ = line_;
+    }
+    if (found.steps.size() > 1 && !result.several_line) result.several_line = line_;
+    result.capitals |= found.capitals;
+    result.coded |= found.coded && !is_entry(found.steps[0]);
+    slot_ = slot;
+    ++counts.rows;
+    for (qd_program_step step : found.steps) {
+        ++counts.steps;
+        step.line = line_;
+        step.number = number.number >= 0 && counts_steps ? counts.steps : -1;
+        step.bank = slot;
+        result.steps.push_back(std::move(step));
+    }
+}
+
+bool OneWay::accept(const row_meaning& found, bool counted, int expected, int number) {
+    const size_t errors = result.errors.size();
+    const std::string codes = codes_of(found.steps), text = text_of(found.steps);
+    if (found.score < 0)
+        fail_unread(line_);
+    else if (found.tied)
+        refuse(line_, ambiguous(line_));
+    else if (!found.differs.empty())
+        refuse(line_,
+               format_text("Line %d: listing has keycode %s, which is %s, but the mnemonic %s, "
+                           "which is keycode %s, was given instead.",
+                           line_, codes.c_str(), text.c_str(), found.mnemonic.c_str(),
+                           codes_of(found.differs).c_str()));
+    else if (!counted && !vocabulary_.has_codes())
+        refuse(line_, vocabulary_.unread(line_));
+    else if (!counted)
+        refuse(line_, format_text("Line %d: expected step %d, found %d.", line_, expected, number));
+    else if (vocabulary_.has_codes() &&
+             result.steps.size() + found.steps.size() > program_step_limit)
+        refuse(line_, too_long(line_));
+    else if (!found.mnemonic.empty())
+        warn(result.unrecognized,
+             format_text("Line %d: unrecognized mnemonic %s. Used keycode %s (%s).", line_,
+                         found.mnemonic.c_str(), codes.c_str(), text.c_str()));
+    return result.errors.size() == errors;
+}

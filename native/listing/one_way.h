@@ -1,0 +1,91 @@
+// All rows of a listing, read in one of the ways that they could be written in.
+#pragma once
+
+#include <array>
+#include <string>
+#include <tuple>
+#include <vector>
+
+#include "listing/behind_steps.h"
+#include "listing/listing_rows.h"
+#include "listing/row_reader.h"
+#include "listing/row_tables.h"
+
+struct Way {
+    Columns columns = Columns::names;
+    char separator = no_cells;
+    bool numbered = false;  // a number in front is the step's
+    bool dashed = false;    // and a dash stands behind it: "001 - LBL A"
+
+    bool has_codes() const { return columns != Columns::names && columns != Columns::either; }
+    // Nobody writes so who could write otherwise.
+    int oddness() const {
+        return columns == Columns::either ? 2 : columns == Columns::codes ? 1 : 0;
+    }
+};
+
+std::string ambiguous(int line);
+std::string too_long(int line);
+
+class OneWay {
+public:
+    OneWay(const Vocabulary& vocabulary, const Way& way, bool in_order)
+        : way(way),
+          vocabulary_(vocabulary),
+          reader_(vocabulary, way.columns),
+          in_order_(in_order) {}
+
+    void read(const RowTable& table);
+    bool reads_all() const { return result.errors.empty(); }
+    int left_out() const { return remarks_ + uncounted_steps_; }
+    // The way with the least makes the most sense.
+    auto nonsense() const {
+        return std::tuple(result.errors.size(), -line_, unread_, left_out(), way.oddness(),
+                          result.unrecognized);
+    }
+
+    const Way way;
+    rows_reading result;
+
+private:
+    struct Counts {
+        int steps = 0, rows = 0;
+    };
+
+    std::string_view model() const { return vocabulary_.model; }
+    Counts& counts_of(char slot) { return counts_[slot ? static_cast<size_t>(slot - 'A' + 1) : 0]; }
+
+    void refuse(int line, std::string why) { result.errors.emplace_back(line, std::move(why)); }
+    void refuse_all(const std::vector<int>& lines) {
+        for (const int line : lines) refuse(line, ambiguous(line));
+    }
+    void fail_unread(int line);
+    void warn(int& kind, std::string what);
+
+    void take(std::string_view row);
+    step_number take_number(std::string_view row) const;
+    void add(const row_meaning&, const step_number&, std::string_view row);
+    bool accept(const row_meaning&, bool counted, int expected, int number);
+    // What one row leaves open, and all together tell.
+    void note_doubts(const row_meaning&, std::string_view text);
+    void settle_doubts(size_t rows);
+
+    const Vocabulary& vocabulary_;
+    RowReader reader_;
+    const bool in_order_;
+    std::array<Counts, 5> counts_;  // of each slot; the first is for models without
+    char slot_ = 0;
+    bool padded_ = false;  // numbers have zeros in front
+    int line_ = 0;
+    size_t unread_ = 0;        // rows that say nothing
+    int remarks_ = 0;          // the same where the others have numbers
+    int uncounted_steps_ = 0;  // steps without a number among those with one
+    int uncounted_ = 0;        // the first of them that no number behind it has counted
+
+    // Lines that leave something open, and what settles it.
+    std::vector<int> codes_or_number_;  // "25"
+    bool named_and_coded_ = false;      // then it is a keycode without its name, or the reverse
+    std::vector<int> without_codes_;
+    size_t with_codes_ = 0;  // other rows, but for digits, which are their own keycodes
+    BehindSteps behind_;
+};
