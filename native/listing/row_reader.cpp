@@ -112,7 +112,13 @@ step_sequence RowReader::coded(const std::vector<row_field>& fields, size_t from
         if (!is_code(fields[i].text) && fields[i].text != "u") return {};
         codes[i - from] = fields[i].text.substr(0, fields[i].text.find(':'));
     }
-    return vocabulary_.coded({codes.data(), to - from});
+    auto steps = vocabulary_.coded({codes.data(), to - from});
+    // "32    12" is g with a comment, and not g yˣ.
+    const bool parted =
+        steps.size() > 1 &&
+        std::any_of(fields.begin() + static_cast<long>(from) + 1,
+                    fields.begin() + static_cast<long>(to), [](auto& f) { return f.apart; });
+    return parted ? step_sequence{} : steps;
 }
 
 step_sequence RowReader::coded(std::string_view text) const {

@@ -210,6 +210,8 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "01 LN\n02 10\n03 ×\n04 GTO 02\n05 SIN",
          "Line 2 holds several steps, so GTO 02 on line 4 may go to another one than it did. Give "
          "each step a line and a number of its own."},
+        {"55", "001-32    12\n002-04\n003-34    x\n004-01    sum",
+         "55: 1[G|32] 2[4|04] 3[RCL|34] 4[1|01]"},
         {"55", "01 STO + 1\n04 f SIN\n06 GTO 00",
          "55: 1[STO|33] 2[+|61] 3[1|01] 4[F|31] 5[SIN|12] 6[GTO 00|-00]"},
         {"65", "LBL A  23 11\nf⁻¹ √x\n1/x\nDSP .2\ng x≤y\nRTN",
