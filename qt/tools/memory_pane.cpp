@@ -76,7 +76,7 @@ MemoryPane::MemoryPane(ToolHost& owner, QWidget* parent) : QWidget(parent), host
 
 void MemoryPane::forget() {
     formats->clear();
-    value->clear();
+    showDigits(*value, {});
 }
 
 void MemoryPane::refresh() {

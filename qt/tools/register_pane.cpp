@@ -139,7 +139,7 @@ void RegisterPane::load() {
 
 void RegisterPane::close() {
     name->setText(tr("Select a register or RAM word to edit"));
-    digits->clear();
+    showDigits(*digits, {});
     digits->setEnabled(false);
     writeButton->setEnabled(false);
 }

@@ -136,6 +136,26 @@ TEST_F(Inspection, StopsAtABreakpointStepsAndChangesARegister) {
     EXPECT_FALSE(steps->isVisible()) << "another calculator may come";
 }
 
+TEST_F(Inspection, OffersWhatIsChosenWheneverItStops) {
+    auto& debugger = open<qdq::DebuggerWindow>("Internal Debugger...");
+    auto* names = debugger.findChild<qdq::RegisterPane*>()->findChild<QTreeWidget*>();
+    const auto* digits = debugger.findChild<QLineEdit*>("regEdit");
+    const auto* word = debugger.findChild<QLineEdit*>("ramEdit");
+    QTest::keyClick(&debugger, Qt::Key_F11);
+    names->setCurrentItem(names->topLevelItem(2));
+    QTest::keyClicks(debugger.findChild<QLineEdit*>("ramAddress"), "3\r");
+    for (const bool another : {false, true}) {
+        if (another)
+            ASSERT_TRUE(window->openDocument(QString::fromStdString(calculator.skin())));
+        else
+            QTest::keyClick(&debugger, Qt::Key_F5);
+        EXPECT_FALSE(digits->isEnabled()) << "it runs";
+        QTest::keyClick(&debugger, Qt::Key_F11);
+        EXPECT_TRUE(digits->isEnabled()) << another;
+        EXPECT_EQ(word->text().size(), 14) << another;
+    }
+}
+
 TEST_F(Inspection, RemovesTheBreakpointThatIsChosen) {
     auto& debugger = open<qdq::DebuggerWindow>("Internal Debugger...");
     for (auto* entry : debugger.findChildren<QAction*>())
