@@ -1,5 +1,7 @@
 #include "base/hp41_characters.h"
 
+#include <algorithm>
+
 // The display has 83 characters. The others look alike: a star of all segments, here "~".
 const character_set LCD_TO_UTF8 = {
     "@", "A", "B",  "C", "D", "E", "F", "G", "H", "I", "J", "K", "L",  "M", "N", "O",  //
@@ -25,4 +27,30 @@ const character_set HP82143A_TO_UTF8 = {
 
 std::string qd_hp41_alpha_glyph(int code) {
     return HP82143A_TO_UTF8[static_cast<size_t>(code & 0x7F)];
+}
+
+std::string qd_hp41_alpha_text(std::string_view codes) {
+    std::string text;
+    for (const char code : codes) text += qd_hp41_alpha_glyph(static_cast<unsigned char>(code));
+    return text;
+}
+
+std::optional<std::string> qd_hp41_alpha_codes(std::string_view text) {
+    std::string codes;
+    while (!text.empty()) {
+        const char c = text.front();
+        // From the end, as small letters come twice.
+        const auto glyph = std::find_if(HP82143A_TO_UTF8.rbegin(), HP82143A_TO_UTF8.rend(),
+                                        [&](const char* one) { return text.starts_with(one); });
+        if (c >= 32 && c <= 126) {
+            codes += c;
+            text.remove_prefix(1);
+        } else if (glyph != HP82143A_TO_UTF8.rend()) {
+            codes += static_cast<char>(HP82143A_TO_UTF8.rend() - glyph - 1);
+            text.remove_prefix(std::string_view(*glyph).size());
+        } else {
+            return std::nullopt;
+        }
+    }
+    return codes;
 }

@@ -1,5 +1,6 @@
 #include "bridge/memory.h"
 
+#include "base/hp41_characters.h"
 #include "base/text.h"
 #include "core/app.h"
 #include "hp41/memory.h"
@@ -42,11 +43,16 @@ std::string qdq_mem_flag_write(qdq_app* app, int flag, bool set) {
     return written(*app, qd_mem_flag_write(*app->machine.sim, flag, set));
 }
 std::string qdq_mem_alpha_read(qdq_app* app, std::string& text) {
-    return app ? take(qd_mem_alpha_read(*app->machine.sim), text) : no_calculator;
+    if (!app) return no_calculator;
+    const std::string problem = take(qd_mem_alpha_read(*app->machine.sim), text);
+    text = qd_hp41_alpha_text(text);
+    return problem;
 }
 std::string qdq_mem_alpha_write(qdq_app* app, const std::string& text) {
     if (!app) return no_calculator;
-    return written(*app, qd_mem_alpha_write(*app->machine.sim, text));
+    const auto codes = qd_hp41_alpha_codes(text);
+    if (!codes) return "The calculator has no such character.";
+    return written(*app, qd_mem_alpha_write(*app->machine.sim, *codes));
 }
 
 std::vector<qdq_nut_ram_row> qdq_nut_ram_map(qdq_app* app) {

@@ -13,7 +13,7 @@ std::string qdq_mem_read_register(qdq_app*, int address, uint64_t& value);
 std::string qdq_mem_write_register(qdq_app*, int address, uint64_t value);
 std::string qdq_mem_flag_read(qdq_app*, int flag, bool& set);
 std::string qdq_mem_flag_write(qdq_app*, int flag, bool set);
-std::string qdq_mem_alpha_read(qdq_app*, std::string& text);  // as the calculator codes it
+std::string qdq_mem_alpha_read(qdq_app*, std::string& text);
 std::string qdq_mem_alpha_write(qdq_app*, const std::string& text);
 
 struct qdq_nut_ram_row {

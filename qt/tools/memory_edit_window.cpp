@@ -101,11 +101,11 @@ QLayout* MemoryEditWindow::alphaRow() {
     const auto read = [=, this] {
         std::string alpha;
         const std::string problem = qdq_mem_alpha_read(app(), alpha);
-        if (problem.empty()) text->setText(QString::fromLatin1(alpha));
+        if (problem.empty()) text->setText(QString::fromStdString(alpha));
         finish(problem, false);
     };
     const auto write = [=, this] {
-        finish(qdq_mem_alpha_write(app(), text->text().toLatin1().toStdString()), true);
+        finish(qdq_mem_alpha_write(app(), text->text().toStdString()), true);
     };
     return row({text}, tr("Read"), tr("Write"), read, write);
 }

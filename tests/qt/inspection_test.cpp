@@ -27,6 +27,7 @@
 #include "tools/breakpoints_dialog.h"
 #include "tools/code_list.h"
 #include "tools/debugger_window.h"
+#include "tools/memory_edit_window.h"
 #include "tools/modules_window.h"
 #include "tools/nut_ram_window.h"
 #include "tools/program_debugger_window.h"
@@ -214,6 +215,23 @@ TEST_F(Inspection, AsksBeforeAModuleTakesMemoryAlong) {
     answer(QMessageBox::Ok);
     EXPECT_TRUE(says(modules, "Module removed."));
     EXPECT_NE(qdq_mem_read_register(face->app(), 0x110, value), "");
+}
+
+TEST_F(Inspection, WritesTheCharactersOfTheCalculator) {
+    auto& memory = open<qdq::MemoryEditWindow>("HP-41 Memory Editor...");
+    const auto lines = memory.findChildren<QLineEdit*>();
+    QLineEdit& alpha = **std::ranges::find(lines, 24, &QLineEdit::maxLength);
+    alpha.setText("A≠Σb");
+    button(memory, "Write", 2)->click();
+    uint64_t value = 0;
+    EXPECT_EQ(qdq_mem_read_register(face->app(), 5, value), "");
+    EXPECT_EQ(value, 0x411D7E62u);
+    alpha.clear();
+    button(memory, "Read", 2)->click();
+    EXPECT_EQ(alpha.text(), "A≠Σb");
+    alpha.setText("ж");
+    button(memory, "Write", 2)->click();
+    EXPECT_TRUE(says(memory, "The calculator has no such character."));
 }
 
 TEST_F(Inspection, ShowsMemoryAsATreeThatStaysAsItWasFolded) {

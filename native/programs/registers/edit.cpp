@@ -72,33 +72,16 @@ std::optional<uint64_t> alpha_value(std::string_view text, std::string& error) {
     return value | alpha_data << 48;
 }
 
-// The characters that the calculator prints, by their codes.
-std::optional<std::string> alpha_codes(std::string_view text, std::string& error) {
-    std::string codes;
-    while (!text.empty()) {
-        const char c = text.front();
-        // From the end, as small letters come twice.
-        const auto glyph = std::find_if(HP82143A_TO_UTF8.rbegin(), HP82143A_TO_UTF8.rend(),
-                                        [&](const char* one) { return text.starts_with(one); });
-        if (c >= 32 && c <= 126) {
-            codes += c;
-            text.remove_prefix(1);
-        } else if (glyph != HP82143A_TO_UTF8.rend()) {
-            codes += static_cast<char>(HP82143A_TO_UTF8.rend() - glyph - 1);
-            text.remove_prefix(std::string_view(*glyph).size());
-        } else {
-            error = "The calculator has no such character.";
-            return std::nullopt;
-        }
-    }
-    if (codes.size() <= qd_mem_alpha_length) return codes;
-    error = "The ALPHA register holds at most 24 characters.";
-    return std::nullopt;
-}
-
 bool store_alpha(qdq_app& app, std::string_view text, std::string& error) {
-    const auto codes = alpha_codes(text, error);
-    if (!codes) return false;
+    const auto codes = qd_hp41_alpha_codes(text);
+    if (!codes) {
+        error = "The calculator has no such character.";
+        return false;
+    }
+    if (codes->size() > qd_mem_alpha_length) {
+        error = "The ALPHA register holds at most 24 characters.";
+        return false;
+    }
     if (qd_mem_alpha_write(*app.machine.sim, *codes) == QD_MEM_OK) return true;
     error = "The calculator's memory could not be written.";
     return false;

@@ -31,9 +31,7 @@ void x_row(report_builder& to) {
 
 void alpha_row(report_builder& to) {
     std::string text;
-    if (const auto alpha = qd_mem_alpha_read(to.source.sim()))
-        for (const char code : *alpha)
-            text += qd_hp41_alpha_glyph(static_cast<unsigned char>(code));
+    if (const auto alpha = qd_mem_alpha_read(to.source.sim())) text = qd_hp41_alpha_text(*alpha);
     register_row& row = to.text("Alpha", text);
     row.places[0] = in_ram(5);  // and those behind it
     row.place_count = 1;
