@@ -67,7 +67,7 @@ void MainWindow::refreshToolWindows() {
             if (window->isVisible()) putAway.insert(window);
             window->hide();
         } else if (window->isVisible()) {
-            window->refresh();
+            window->showCalculator();
         } else if (putAway.contains(window)) {
             window->show();
             activateWindow();  // the user works with the calculator

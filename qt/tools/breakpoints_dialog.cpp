@@ -21,8 +21,7 @@ BreakpointsDialog::BreakpointsDialog(ToolHost& owner)
     auto* toggle = new QPushButton(tr("Enable / disable"));
     auto* remove = new QPushButton(tr("Remove selected"));
     enabled = new QCheckBox(tr("Enable breakpoints"));
-    note = new QLabel(tr("Run or Edit > Pause resumes from a breakpoint."));
-    note->setWordWrap(true);
+    note = outcomeLine(tr("Run or Edit > Pause resumes from a breakpoint."));
     for (auto* button : {clear, toggle, remove}) button->setAutoDefault(false);
     setObjectName("breakpoints");
     address->setObjectName("bpAddress");

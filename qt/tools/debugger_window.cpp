@@ -93,6 +93,7 @@ void DebuggerWindow::refresh() {
         calculator = host.serial();
         registers->forget();
         memory->forget();
+        if (profileView) profileView->hide();
         last = {};
         last.running = true;  // whatever it stands at is news
         message.clear();

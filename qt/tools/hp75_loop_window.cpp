@@ -82,8 +82,7 @@ Hp75LoopWindow::Hp75LoopWindow(ToolHost& owner) : ToolWindow(owner, tr("HP-75 HP
     layout->addWidget(printerBox());
     layout->addWidget(doslinkBox());
     auto* row = new QHBoxLayout;
-    status = new QLabel(tr("A change applies at once, to this HP-75 and every one opened after."));
-    status->setWordWrap(true);
+    status = outcomeLine(tr("A change applies at once, to this HP-75 and every one opened after."));
     row->addWidget(status, 1);
     auto* close = new QPushButton(tr("Close"));
     connect(close, &QPushButton::clicked, this, &QWidget::close);

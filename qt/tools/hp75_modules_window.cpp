@@ -29,10 +29,9 @@ Hp75ModulesWindow::Hp75ModulesWindow(ToolHost& owner)
     layout->addLayout(row);
     layout->addWidget(memoryBox());
     layout->addWidget(podBox());
-    status = new QLabel(
+    status = outcomeLine(
         tr("Changes are made with the HP-75 off, as on a real one: it is turned off (SHIFT ATTN) "
            "for the change and on again. Its memory is kept, unless the memory module comes out."));
-    status->setWordWrap(true);
     layout->addWidget(status);
     layout->addStretch();
     // Enter in a list would press the first one, which changes port 1.

@@ -19,7 +19,7 @@ constexpr int registers = 1024, flags = 56, alphaLength = 24, digitsOfRegister =
 }  // namespace
 
 MemoryEditWindow::MemoryEditWindow(ToolHost& owner)
-    : ToolWindow(owner, tr("HP-41 Memory Editor")), status(new QLabel) {
+    : ToolWindow(owner, tr("HP-41 Memory Editor")), status(outcomeLine()) {
     auto* form = new QFormLayout(this);
     form->addRow(tr("Register"), registerRow());
     form->addRow(tr("Flag"), flagRow());

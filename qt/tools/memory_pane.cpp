@@ -76,6 +76,7 @@ MemoryPane::MemoryPane(ToolHost& owner, QWidget* parent) : QWidget(parent), host
 
 void MemoryPane::forget() {
     formats->clear();
+    outcome->hide();
     showDigits(*value, {});
 }
 

@@ -26,9 +26,7 @@ ModulesWindow::ModulesWindow(ToolHost& owner) : ToolWindow(owner, tr("HP-41 Modu
     auto* grid = new QGridLayout;
     for (int n = 0; n < 4; ++n) grid->addWidget(makePort(ports[size_t(n)], n + 1), n / 2, n % 2);
     column->addLayout(grid, 1);
-    status = new QLabel;
-    status->setWordWrap(true);
-    column->addWidget(status);
+    column->addWidget(status = outcomeLine());
     auto* close = new QPushButton(tr("Close"));
     close->setAutoDefault(false);
     column->addWidget(close, 0, Qt::AlignRight);

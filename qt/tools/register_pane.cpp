@@ -91,6 +91,7 @@ RegisterPane::RegisterPane(ToolHost& owner, QWidget* parent) : QWidget(parent), 
 void RegisterPane::forget() {
     chips->clear();
     formats->clear();
+    outcome->hide();
     close();
 }
 

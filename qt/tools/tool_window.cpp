@@ -3,10 +3,10 @@
 #include <QApplication>
 #include <QHideEvent>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QMessageBox>
 #include <QResizeEvent>
 #include <QScreen>
+#include <utility>
 
 #include "message.h"
 #include "settings.h"
@@ -58,6 +58,21 @@ void ToolWindow::warn(const QString& text) {
     showMessage(this, QMessageBox::Warning, windowTitle(), text);
 }
 
+QLabel* ToolWindow::outcomeLine(const QString& text) {
+    outcome = new QLabel(hint = text);
+    outcome->setWordWrap(true);
+    return outcome;
+}
+
+void ToolWindow::forgetOutcome() {
+    if (outcome) outcome->setText(hint);
+}
+
+void ToolWindow::showCalculator() {
+    if (std::exchange(about, host.serial()) != host.serial()) forgetOutcome();
+    refresh();
+}
+
 void ToolWindow::refreshEvery(int milliseconds) {
     timer.setInterval(milliseconds);
     if (isVisible()) timer.start();
@@ -71,7 +86,7 @@ void ToolWindow::keyPressEvent(QKeyEvent* event) {
 void ToolWindow::showEvent(QShowEvent* event) {
     // Names and texts of files stand in these sentences, and are no markup.
     for (QLabel* label : findChildren<QLabel*>()) label->setTextFormat(Qt::PlainText);
-    refresh();
+    showCalculator();
     QDialog::showEvent(event);
     if (timer.interval() > 0) timer.start();
 }
@@ -89,6 +104,7 @@ void ToolWindow::hideEvent(QHideEvent* event) {
     timer.stop();
     if (!event->spontaneous()) {
         remember();
+        forgetOutcome();
         // Its own dialogs go along: they would act on whatever calculator comes. Messages stay.
         for (auto* own : findChildren<QDialog*>(Qt::FindDirectChildrenOnly))
             if (own->isVisible() && !qobject_cast<QMessageBox*>(own)) own->close();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QDialog>
+#include <QLabel>
 #include <QTimer>
 
 #include "tools/tool_host.h"
@@ -17,6 +18,7 @@ public:
     ~ToolWindow() override;
 
     void bringForward();
+    void showCalculator();  // after it changed, or became another one
     // Shows what the calculator holds now. Called whenever the window is opened and, while it is
     // visible, when the calculator, its face or its contents are others.
     virtual void refresh() {}
@@ -31,6 +33,9 @@ public:
 protected:
     // Says over this window why something that was tried here could not be done.
     void warn(const QString& text);
+    // A line for what became of the last change made here. It is told of one calculator, and until
+    // the window is closed; then the hint stands there again.
+    QLabel* outcomeLine(const QString& hint = {});
     void refreshEvery(int milliseconds);  // while it is visible
     qdq_app* app() const { return host.app(); }
     void keyPressEvent(QKeyEvent* event) override;
@@ -43,8 +48,12 @@ protected:
 private:
     void placeBeside();
     void remember() const;
+    void forgetOutcome();
     QString place;  // the name that its place is remembered by
     QTimer timer;
+    unsigned about = 0;  // the calculator that was shown
+    QLabel* outcome = nullptr;
+    QString hint;
 };
 
 }  // namespace qdq

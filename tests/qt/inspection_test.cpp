@@ -215,6 +215,8 @@ TEST_F(Inspection, AsksBeforeAModuleTakesMemoryAlong) {
     answer(QMessageBox::Ok);
     EXPECT_TRUE(says(modules, "Module removed."));
     EXPECT_NE(qdq_mem_read_register(face->app(), 0x110, value), "");
+    ASSERT_TRUE(window->openDocument(QString::fromStdString(calculator.skin())));
+    EXPECT_FALSE(says(modules, "Module removed.")) << "not from this calculator";
 }
 
 TEST_F(Inspection, WritesTheCharactersOfTheCalculator) {
