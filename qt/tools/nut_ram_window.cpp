@@ -4,6 +4,7 @@
 #include <QHeaderView>
 #include <QInputDialog>
 #include <QScrollBar>
+#include <QShortcut>
 #include <QTreeWidget>
 #include <QTreeWidgetItemIterator>
 #include <algorithm>
@@ -27,6 +28,13 @@ NutRamWindow::NutRamWindow(ToolHost& owner)
     auto* column = new QVBoxLayout(this);
     column->addWidget(tree);
     connect(tree, &QTreeWidget::itemDoubleClicked, this, &NutRamWindow::edit);
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter}) {
+        auto* shortcut = new QShortcut(key, tree);
+        shortcut->setContext(Qt::WidgetShortcut);
+        connect(shortcut, &QShortcut::activated, this, [this] {
+            if (const auto* item = tree->currentItem()) edit(item);
+        });
+    }
     refreshEvery(250);
 }
 
