@@ -57,7 +57,7 @@ void ProgramDebuggerWindow::refresh() {
         programs->hide();
         return;
     }
-    if (now->at != last) {
+    if (now->at != last || calculator != host.serial()) {
         cursor.reset();
         chosen.reset();
     }
@@ -70,8 +70,14 @@ void ProgramDebuggerWindow::refresh() {
     showStatus(*now);
 }
 
+// Modules have programs, too.
+void ProgramDebuggerWindow::calculatorReplaced() {
+    ++version;  // whatever was read is of another memory
+    refresh();
+}
+
 void ProgramDebuggerWindow::readProgram(const qdq_program_status& now) {
-    const unsigned wanted = chosen.value_or(now.at.program);
+    unsigned wanted = chosen.value_or(now.at.program);
     const bool same = calculator == host.serial() && program == wanted && version == now.version;
     if (same && read) return;
     if (!same) {
@@ -80,6 +86,10 @@ void ProgramDebuggerWindow::readProgram(const qdq_program_status& now) {
             programs->addItem(QString::fromStdString(choice.name), choice.program);
         programs->setVisible(programs->count() > 0);
         rows.clear();
+        if (chosen && programs->findData(wanted) < 0) {  // it has gone since
+            chosen.reset();
+            wanted = now.at.program;
+        }
     }
     programs->setCurrentIndex(programs->findData(wanted));
     calculator = host.serial();

@@ -19,6 +19,7 @@ class ProgramDebuggerWindow : public ToolWindow {
 public:
     explicit ProgramDebuggerWindow(ToolHost& host);
     void refresh() override;
+    void calculatorReplaced() override;
 
 private:
     void command(qdq_debug_command command);

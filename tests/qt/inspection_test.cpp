@@ -17,6 +17,7 @@
 #include "../engine/minimal_definition.h"
 #include "bridge/debugger.h"
 #include "bridge/memory.h"
+#include "bridge/modules.h"
 #include "bridge/rooms.h"
 #include "core/app.h"
 #include "engine/stepping_firmware.h"
@@ -190,6 +191,45 @@ TEST_F(Inspection, SaysThatAPausedCalculatorShowsNoProgram) {
     EXPECT_TRUE(says(debugger, "Resume the calculator before reading program memory."));
     window->action("Pause")->trigger();
     EXPECT_TRUE(says(debugger, "No stored steps"));
+}
+
+TEST_F(Inspection, ShowsNoProgramThatHasGone) {
+    const auto path = calculator.module("g.mod", {.pages = {{.words = {{0, 9},
+                                                                       {1, 1},
+                                                                       {2, 0x201},
+                                                                       {3, 0},
+                                                                       {0x100, 0x1C0},
+                                                                       {0x102, 0xF2},
+                                                                       {0x104, 'G'},
+                                                                       {0x105, 0x71},
+                                                                       {0x106, 0xC0},
+                                                                       {0x108, 0x2F}},
+                                                             .empty = true}}});
+    const program_firmware& firmware = *find_program_firmware("41c");
+    const auto known = [&] {  // by these words, and with a program
+        for (const auto& [address, word] : firmware.step_hooks)
+            sim_write_rom(*face->app()->machine.sim, firmware.hook_bank, address, word);
+        qdq_mem_write_register(face->app(), register_c, 0x0F00EF);
+        qdq_mem_write_register(face->app(), 0xEF, 0x72'C0'00'0D'C6'00'2D);
+        static_cast<qdq::ToolHost&>(*window).calculatorReplaced();
+    };
+    std::string error;
+    ASSERT_TRUE(qdq_module_install(face->app(), path, 1, error)) << error;
+    known();
+    auto& debugger = open<qdq::ProgramDebuggerWindow>("Program Debugger...");
+    auto* programs = debugger.findChild<QComboBox*>();
+    const auto* steps = debugger.findChild<qdq::CodeList*>();
+    const auto choose = [&] {
+        programs->setCurrentIndex(1);
+        emit programs->activated(1);
+        ASSERT_EQ(steps->topLevelItem(0)->text(2), "LBL \"G\"");
+    };
+    choose();
+    ASSERT_TRUE(qdq_module_remove(face->app(), 1, error)) << error;
+    known();
+    ASSERT_TRUE(steps->topLevelItem(0));
+    EXPECT_EQ(steps->topLevelItem(0)->text(2), "PI");
+    EXPECT_EQ(programs->count(), 1);
 }
 
 TEST_F(Inspection, AsksBeforeAModuleTakesMemoryAlong) {
