@@ -90,6 +90,8 @@ Hp75LoopWindow::Hp75LoopWindow(ToolHost& owner) : ToolWindow(owner, tr("HP-75 HP
     layout->addLayout(row);
     // Enter on a box would press the first one, which chooses a disc.
     for (auto* button : findChildren<QPushButton*>()) button->setAutoDefault(false);
+    // Another window may give a disc back, and the HP-75 writes on its own.
+    refreshEvery(1000);
 }
 
 QWidget* Hp75LoopWindow::driveBox(int number) {
