@@ -1,6 +1,7 @@
 #include "new_file.h"
 
 #include <QFileDialog>
+#include <QFileInfo>
 
 namespace qdq {
 
@@ -9,6 +10,12 @@ QString chooseNewFile(QWidget* parent, const QString& title, const QString& filt
     QFileDialog dialog(parent, title, {}, filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.selectFile(name);
+    // A name without an ending would not be offered when the file is to be opened.
+    const QString ending = QFileInfo(name).suffix();
+    dialog.setDefaultSuffix(ending);
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, [&](const QString& kind) {
+        dialog.setDefaultSuffix(kind.contains("(*)") ? QString() : ending);
+    });
     return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
 }
 

@@ -4,6 +4,7 @@
 #include <QFileDialog>
 
 #include "bridge/card41.h"
+#include "new_file.h"
 #include "tools/program_memory_window.h"
 #include "tools/tool_host.h"
 
@@ -17,16 +18,9 @@ void tell(ToolHost& host, bool well, const char* title, const QString& text) {
     well ? host.notice(tr(title), text) : host.error(tr(title), text);
 }
 
-QString chooseNewFile(ToolHost& host, const char* filter, const char* suffix) {
-    QFileDialog dialog(host.widget(), tr("Write Card"), {}, tr(filter));
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(suffix);
-    dialog.selectFile(tr("card") + '.' + suffix);
-    return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
-}
-
 void writeTrack(ToolHost& host) {
-    const QString path = chooseNewFile(host, "Magnetic card (*.xml)", "xml");
+    const QString path = chooseNewFile(host.widget(), tr("Write Card"), tr("Magnetic card (*.xml)"),
+                                       tr("card") + ".xml");
     if (path.isEmpty()) return;
     std::string message;
     const bool written = qdq_card41_write_track(host.app(), path.toStdString(), message);
@@ -58,7 +52,8 @@ void writeHp41Card(ToolHost& host) {
         host.open<ProgramMemoryWindow>().setStatus(hint);
         return host.notice(tr("Write Card"), hint);
     }
-    const QString path = chooseNewFile(host, "HP-41 program card dump (*.raw)", "raw");
+    const QString path = chooseNewFile(host.widget(), tr("Write Card"),
+                                       tr("HP-41 program card dump (*.raw)"), tr("card") + ".raw");
     if (path.isEmpty()) return;
     const bool written = qdq_card41_write(host.app(), path.toStdString());
     tell(host, written, "Write Card",
