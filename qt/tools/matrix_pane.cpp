@@ -20,6 +20,7 @@ MatrixPane::MatrixPane()
     table->setEditTriggers(QAbstractItemView::NoEditTriggers);
     table->setSelectionMode(QAbstractItemView::SingleSelection);
     table->setMinimumHeight(140);
+    table->setTabKeyNavigation(false);  // Tab leads to the field for the element
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->addWidget(new QLabel(tr("Matrices")));
