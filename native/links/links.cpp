@@ -103,7 +103,12 @@ void attach_printers(qdq_app& app, bool on) {
         qd_lp_transport(*chips.infrared, on ? decoded(links.infrared.get()) : nullptr);
 }
 
+// What belongs to a module that was unplugged goes with it: nothing could close it any more.
 void machine_bound(qdq_app& app, sim_handle*) {
+    Links& links = links_of(app);
+    if (!qd_link_ready(app, link_kind::hpil_tcp)) links.loop.reset();
+    if (!qd_link_ready(app, link_kind::infrared_udp)) links.infrared.reset();
+    if (!qd_link_ready(app, link_kind::printer_udp)) links.printer.reset();
     attach_loop(app);
     attach_printers(app, true);
 }

@@ -7,6 +7,7 @@
 #include "../models.h"
 #include "core/app.h"
 #include "core/calculator.h"
+#include "core/rebuild.h"
 #include "core/sockets.h"
 #include "links/links.h"
 #include "peer.h"
@@ -100,6 +101,17 @@ TEST_F(OpenLinks, BringFramesBackAtOnceLateOrUnchanged) {
     qd_link_disconnect(*app, link_kind::hpil_tcp);
     EXPECT_FALSE(is_out());
     EXPECT_EQ(qd_link_status(*app, link_kind::hpil_tcp), "Incoming port 0. Not connected.");
+}
+
+TEST_F(OpenLinks, EndWithTheirModule) {
+    join();
+    const auto nothing = [](sim_handle&, std::string&) { return true; };
+    std::string error;
+    ASSERT_TRUE(qd_reconfigure(*app, nothing, error)) << error;
+    EXPECT_TRUE(qd_link_status(*app, link_kind::hpil_tcp).ends_with("Played."));
+    mini.write("mini/mini.qcf", model_definition("41cx", "", {0x060}));
+    ASSERT_TRUE(qd_reconfigure(*app, nothing, error)) << error;
+    EXPECT_TRUE(qd_link_status(*app, link_kind::hpil_tcp).ends_with("Not connected."));
 }
 
 // Asking the loop for requests must not cost the byte that the processor has yet to read.
