@@ -32,9 +32,11 @@ RowTable::RowTable(char separator, const Vocabulary& vocabulary, std::vector<lis
             commented && number.number >= 0 && (number.rest.empty() || number.rest == "-");
     }
     std::erase_if(rows, [](const auto& row) { return trim(row.text).empty(); });
-    for (size_t i = rows.size(); i-- > 0;)
-        if (is_step_zero(rows[i].text, i + 1 < rows.size() ? rows[i + 1].text : ""))
-            rows.erase(rows.begin() + static_cast<long>(i));
+    const auto first =
+        std::ranges::find_if(rows, [](const auto& row) { return is_digit(row.text[0]); });
+    if (first != rows.end() &&
+        is_step_zero(first->text, first + 1 < rows.end() ? first[1].text : ""))
+        rows.erase(first);
     look_at_beginnings(vocabulary.model);
 }
 

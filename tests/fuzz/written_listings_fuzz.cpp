@@ -196,7 +196,10 @@ private:
             ++numbered_;
             rows_.push_back({slot_, static_cast<int>(number) + 1, codes, name, ""});
             if (style_.rows) room_ = random_() % 5;
-            if (style_.comments && random_() % 4 < often_)
+            // "31   ENTER" would be a keycode and its name.
+            const bool alike = codes.empty() && style_.columns >= codes_first &&
+                               style_.comments == apart && !style_.layout.cells;
+            if (style_.comments && !alike && random_() % 4 < often_)
                 rows_.back().comment = any(comments, random_);
         }
         steps_ += steps;
