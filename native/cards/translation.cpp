@@ -12,6 +12,7 @@
 #include "engine/memory.h"
 #include "listing/hp65.h"
 #include "programs/loader.h"
+#include "translation/notes.h"
 #include "translation/translate.h"
 
 namespace {
@@ -167,8 +168,6 @@ bool qd_card_translation_load(qdq_app& app, const qd_card_library& library,
     } else {
         qd_card_show(app, library, entry, ignored);
     }
-    report.message.clear();
-    qd_program_entry_notice(program, report);  // a key that starts it may be another one now
-    message = "Translated card loaded." + report.message;
+    message = "Translated card loaded." + translation_notes(program, "65");
     return true;
 }

@@ -24,23 +24,22 @@ struct qd_program_step {
 
 // Where a program that moved to another model is started now.
 struct moved_entry {
-    int step = 0;              // from 1
-    std::string new_label;     // what GTO takes; empty: the step's number
-    std::string source_label;  // the key that started it in the source
+    int step = 0;              // of the source, from 1
+    std::string new_label;     // what GTO takes: a label, or a step's number
+    std::string source_label;  // the key that started it in the source, or its step
 
     bool operator==(const moved_entry&) const = default;
 };
 
 // What a translation leaves in the listing that it made. Registers count in this order: R0 to R9,
-// R.0 to R.9, RA to RE, I.
+// R.0 to R.9, RA to RE, I, and the secondary ones of the HP-67 and HP-97.
 struct translation_marks {
     bool translated = false;
-    std::array<std::string, 26> register_redirects;  // the register that stands in; empty: the same
+    std::array<std::string, 36> register_redirects;  // the register that stands in; empty: the same
     std::array<std::string, 3>
-        flag_registers;                // hold flags 0 to 2 that the load must set; empty: none
-    std::vector<moved_entry> entries;  // at most 30
-    std::array<std::string, 4> slot_labels;  // start the HP-95C's slots A to D; empty: none
-    bool index_was_r0 = false;               // I counts what R0 counted
+        flag_registers;  // hold flags 0 to 2 that the load must set; empty: none
+    std::vector<moved_entry> entries;
+    bool index_was_r0 = false;  // I counts what R0 counted
 
     bool operator==(const translation_marks&) const = default;
 };

@@ -15,6 +15,7 @@
 #include "programs/loader.h"
 #include "programs/stored_notes.h"
 #include "programs/translate_listing.h"
+#include "translation/notes.h"
 
 namespace {
 constexpr size_t file_limit = 256 * 1024;
@@ -65,7 +66,7 @@ int load_listing(qdq_app& app, const std::string& bytes, bool replace_memory,
                 "Translated HP-%s to HP-%s. Verified %zu source steps and %zu exit and padding "
                 "steps%s.",
                 upper_case(source).c_str(), upper_case(target).c_str(), steps, more, keys.c_str());
-        tell_translation(*program, source, report);
+        report.message += translation_notes(*program, source);
     }
     warn(report, warning);
     return 0;

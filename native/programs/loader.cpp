@@ -343,27 +343,6 @@ int qd_program_load(qdq_app& app, const qd_program& program, const qd_load_optio
     app.clock.still_seconds = 0;
     report.message =
         format_text("Loaded and verified %zu steps (%u keys).", program.steps.size(), report.keys);
-    qd_program_entry_notice(program, report);
     with_warning();
     return 0;
-}
-
-void qd_program_entry_notice(const qd_program& program, translation_report& report) {
-    const bool numbers = qd_program_step_targets(program.model);
-    const auto& slots = program.translation.slot_labels;
-    const bool of_slots =
-        std::ranges::any_of(slots, [](const std::string& label) { return !label.empty(); });
-    std::string before = " ";
-    for (const auto& entry : program.translation.entries) {
-        std::string label = entry.new_label.empty() ? std::to_string(entry.step) : entry.new_label;
-        if (numbers && label.size() == 1) label.insert(0, "0");
-        if (label == entry.source_label && !numbers) continue;
-        const char* kind = of_slots ? "Slot "
-                           : entry.source_label.size() == 2 && all_digits(entry.source_label)
-                               ? "Step "
-                               : "";
-        report.message += before + kind + entry.source_label + ": GTO " + label + ", R/S";
-        before = "; ";
-    }
-    if (before != " ") report.message += ".";
 }

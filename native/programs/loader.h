@@ -17,6 +17,3 @@ struct qd_load_options {
 
 // The report's code; 0: loaded and verified.
 int qd_program_load(qdq_app&, const qd_program&, const qd_load_options&, translation_report&);
-
-// Says where a translated program is started now.
-void qd_program_entry_notice(const qd_program&, translation_report&);

@@ -95,7 +95,8 @@ std::optional<qd_program> qd_progmem_import_listing(std::string_view model, std:
     }
     notice = report.message;
     for (size_t flag = 0; flag < program->translation.flag_registers.size(); ++flag)
-        if (!program->translation.flag_registers[flag].empty()) {
+        if (!program->translation.flag_registers[flag].empty() &&
+            program->initial_flag_values >> flag & 1) {
             message = format_text(
                 "This translation needs flag %zu set at load time. Program Memory "
                 "imports steps only. Set that flag in the source before testing it.",

@@ -5,13 +5,10 @@
 #include "base/text.h"
 #include "listing/catalog.h"
 #include "listing/profiles.h"
-#include "programs/loader.h"
-#include "translation/names.h"
+#include "translation/notes.h"
 #include "translation/translate.h"
 
 namespace {
-constexpr size_t message_limit = 255;
-
 // Steps without a place on the target are named once each in the report.
 bool translate_by_keys(qd_program& program, std::string_view target, translation_report& report) {
     qd_program moved = program;
@@ -19,7 +16,6 @@ bool translate_by_keys(qd_program& program, std::string_view target, translation
     report = {};
     report.message = format_text("Cannot translate HP-%s to HP-%s.",
                                  upper_case(program.model).c_str(), upper_case(target).c_str());
-    size_t more = 0;
     for (size_t i = 0; i < moved.steps.size(); ++i) {
         auto& step = moved.steps[i];
         auto there = on_sibling(program.model, target, step);
@@ -33,13 +29,9 @@ bool translate_by_keys(qd_program& program, std::string_view target, translation
         const std::string name = there.obstacle.empty() ? step.text : there.obstacle;
         if (std::find(named.begin(), named.end(), name) != named.end()) continue;
         named.push_back(name);
-        const std::string item = format_text(
+        report.message += format_text(
             "%s%s (step %zu)", named.size() == 1 ? " Incompatible instructions include " : ", ",
             name.c_str(), i + 1);
-        if (report.message.size() + item.size() + 48 <= message_limit)
-            report.message += item;
-        else
-            ++more;
     }
     if (named.empty()) {
         moved.model = target;
@@ -50,33 +42,17 @@ bool translate_by_keys(qd_program& program, std::string_view target, translation
     report.code = 2;
     report.reason = refusal::missing_command;
     report.message += ".";
-    if (more) report.message += format_text(" %zu more incompatible instructions.", more);
     return false;
 }
 }  // namespace
-
-void tell_translation(const qd_program& program, std::string_view source,
-                      translation_report& report) {
-    const auto& marks = program.translation;
-    qd_program_entry_notice(program, report);
-    if (marks.index_was_r0)
-        report.message += " Use register I for the original program's R0 index.";
-    for (size_t i = 0; i < marks.register_redirects.size(); ++i)
-        if (const auto& now = marks.register_redirects[i]; !now.empty())
-            report.message += format_text(" Use R%s for the original R%s.", now.c_str(),
-                                          register_label(source, static_cast<int>(i)).c_str());
-    if (program.title.find("Random Number") != std::string::npos)
-        report.message += " The random number sequence can differ for the same seed.";
-}
 
 bool translate_listing(qd_program& program, std::string_view target, translation_report& report) {
     // What an HP-25 needs at its end on an HP-29C, the translator knows.
     const std::string source = program.model;
     const auto done = [&] {
         report = {};
-        report.message =
-            "Translated HP-" + upper_case(source) + " to HP-" + upper_case(target) + ".";
-        tell_translation(program, source, report);
+        report.message = "Translated HP-" + upper_case(source) + " to HP-" + upper_case(target) +
+                         "." + translation_notes(program, source);
         return true;
     };
     // The same calculator with more memory, or less.
@@ -91,11 +67,8 @@ bool translate_listing(qd_program& program, std::string_view target, translation
     if (alike) {
         report = by_keys;
     } else if (!report.message.starts_with("Cannot translate")) {
-        const std::string reason = report.message;
-        report.message =
-            format_text("Cannot translate HP-%s to HP-%s. ", upper_case(program.model).c_str(),
-                        upper_case(target).c_str()) +
-            std::string(cut_at_character(reason, 160));
+        report.message = "Cannot translate HP-" + upper_case(program.model) + " to HP-" +
+                         upper_case(target) + ". " + report.message;
     }
     if (!report.code) report.code = 2;
     return false;

@@ -9,5 +9,3 @@
 // Between siblings key by key, which keeps the program as it is; else by the translator. Whatever
 // is refused leaves the listing as it was. The report says why, or what the user has to know now.
 bool translate_listing(qd_program&, std::string_view target, translation_report&);
-// Adds that to a report: which registers, labels and entries are others than in the source.
-void tell_translation(const qd_program&, std::string_view source, translation_report&);

@@ -113,6 +113,8 @@ private:
                 const auto found = place.find({index, bank});
                 return found == place.end() ? place.at({index, !bank}) : found->second;
             };
+            made.stops_with_other_bank |=
+                exchanged && command.kind == command_kind::stop && reached.contains(from);
             bool after = command.name == "P<>S" ? !exchanged : exchanged;
             command.destination = to(command.destination, after);
             if (const auto known = behind.find(from); known != behind.end()) after = known->second;

@@ -4,6 +4,7 @@
 
 #include "base/words.h"
 #include "translation/computed.h"
+#include "translation/models.h"
 
 namespace {
 
@@ -30,7 +31,8 @@ display_state_set after(std::string_view name, display_state_set before) {
     }
     for (int format = 0; format < 3; format++) {
         if (!name.starts_with(FORMATS[format])) continue;
-        if (name.size() == 3) return digits_of(before) << (format * digit_counts);
+        if (name.size() == 3)
+            return digits_of(before) << (format * digit_counts) | (before & first_digits_shown);
         if (name.size() == 4 && is_digit(name[3])) return state(format, name[3] - '0');
     }
     return before;
@@ -38,14 +40,11 @@ display_state_set after(std::string_view name, display_state_set before) {
 
 }  // namespace
 
-int first_digits(std::string_view model) {
-    return has_word("33e 33c 34c 10c 11c 15c 15c-192 15c-ce 41cx 41cx-printer", model) ? 4 : 2;
-}
-
-std::vector<display_state_set> display_states(const program_flow& flow, int digits_at_first) {
+std::vector<display_state_set> display_states(const program_flow& flow) {
     std::vector<display_state_set> before(flow.size());
     const std::vector<int> starts = entries(flow);
-    display_state_set at_start = state(0, digits_at_first), at_return = 0;
+    display_state_set at_start = state(0, facts_of(flow.model)->first_digits) | first_digits_shown;
+    display_state_set at_return = 0;
     for (bool changed = true; changed;) {
         changed = false;
         const auto add = [&](int to, display_state_set states) {
@@ -81,7 +80,7 @@ std::vector<display_state_set> display_states(const program_flow& flow, int digi
 }
 
 std::string topcat_display_operand(std::string_view name, display_state_set before) {
-    const display_state_set made = after(name, before);
+    const display_state_set made = after(name, before) & ~first_digits_shown;
     if (std::popcount(made) != 1) return {};
     const int only = std::countr_zero(made);
     const int digits = only % digit_counts;
@@ -90,6 +89,7 @@ std::string topcat_display_operand(std::string_view name, display_state_set befo
 }
 
 int fixed_digits(display_state_set before) {
+    before &= ~first_digits_shown;
     const int digits = std::countr_zero(before);
     return std::popcount(before) == 1 && digits < 10 ? digits : -1;
 }

@@ -11,12 +11,11 @@
 
 // Bit d is FIX with d digits, 11 + d SCI and 22 + d ENG; d = 10: as many as I says.
 using display_state_set = uint64_t;
-
-// The digits that a calculator shows when it is switched on for the first time.
-int first_digits(std::string_view model);
+// Beside them: the digits can still be those that a new calculator shows.
+constexpr display_state_set first_digits_shown = display_state_set{1} << 33;
 
 // The displays with which each command can be reached, when nobody but the program changes them.
-std::vector<display_state_set> display_states(const program_flow& flow, int digits_at_first);
+std::vector<display_state_set> display_states(const program_flow& flow);
 
 // "FIX4" for a FIX or a DSP4 that always means that; empty when it can mean several.
 std::string topcat_display_operand(std::string_view name, display_state_set before);

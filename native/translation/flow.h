@@ -50,6 +50,8 @@ struct program_flow {
     std::vector<source_command> commands;
     // An HP-25 goes on with a number that the user keys where the program has digits next.
     bool joins_keyed_numbers = true;
+    // At a stop the other bank is in use, though the translation exchanges nothing.
+    bool stops_with_other_bank = false;
     // I selects no lettered label, as a note asks for.
     bool only_digits_selected = false;
 

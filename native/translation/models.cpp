@@ -11,21 +11,21 @@ using enum after_return;
 using enum past_end;
 
 constexpr model_facts MODELS[] = {
-    {"25 25c", 0, behind, stop_to_top, true},
-    {"33e 33c", 3, behind, stop_to_top},
+    {"25 25c", 0, behind, stop_to_top, 2, true},
+    {"33e 33c", 3, behind, stop_to_top, 4},
     {"38e 38c", 0, behind, stop_to_top},
     {"55", 0, behind, stop_to_top},
-    {"10c", 0, behind, stop_to_top},
+    {"10c", 0, behind, stop_to_top, 4},
     {"12c 12c-improved", 0, behind, stop_to_top},
     {"19c 29c", 3, behind, stop_for_good},
     {"67 97", 3, behind, stop_for_good},
     {"65", 1, behind, wrap},
     {"95c", 3, behind, return_to_top},
-    {"34c", 6, top, return_to_top},
-    {"11c", 4, top, return_to_top},
-    {"15c 15c-192 15c-ce", 7, top, return_to_top},
+    {"34c", 6, top, return_to_top, 4},
+    {"11c", 4, top, return_to_top, 4},
+    {"15c 15c-192 15c-ce", 7, top, return_to_top, 4},
     {"16c 16c-extended 16c-plus", 4, top, return_to_top},
-    {"41cx 41cx-printer", 6, behind, return_to_top},
+    {"41cx 41cx-printer", 6, behind, return_to_top, 4},
 };
 
 constexpr register_layout REGISTERS[] = {
@@ -105,6 +105,11 @@ int selectable_registers(std::string_view model) {
     if (model == "95c") return 16;
     const bool any = model.starts_with("15c") || model.starts_with("16c");
     return any ? 66 : 20;
+}
+
+int selects_itself(std::string_view model) {
+    if (is_hp6797(model)) return register_index::i;
+    return model == "34c" || model == "11c" ? 20 : -1;
 }
 
 bool is_hp6797(std::string_view model) { return model == "67" || model == "97"; }

@@ -20,6 +20,7 @@ struct model_facts {
     int calls;                // subroutine calls that it can nest; 0: none
     after_return returns;
     past_end end;
+    int first_digits = 2;        // behind the point, when it is switched on for the first time
     bool joins_numbers = false;  // a number goes on with the one that the user has keyed before it
 };
 
@@ -59,6 +60,8 @@ int selected_register(std::string_view model, int number);
 
 // The numbers in I that can select a register, from 0 on, apart from I itself.
 int selectable_registers(std::string_view model);
+// The number in I that selects I; -1: none.
+int selects_itself(std::string_view model);
 
 // Selects a register or a label through R0 instead of I.
 bool selects_through_r0(std::string_view model);

@@ -3,8 +3,10 @@
 #include <cctype>
 #include <map>
 
+#include "base/text.h"
 #include "base/words.h"
 #include "listing/profiles.h"
+#include "translation/hp41/catalog.h"
 #include "translation/models.h"
 
 namespace {
@@ -243,6 +245,9 @@ register_command numbered_operand(std::string_view name) {
     if (operand.size() == 1 && in(operand[0], "ABCDE"))
         index = register_index::letters + operand[0] - 'A';
     if (operand == "I") index = register_index::i;
+    const int number =
+        operand.starts_with(':') ? std::atoi(std::string(operand.substr(1)).c_str()) : 0;
+    if (number >= register_index::further) index = number;
     if (index < 0) return {};
     return {std::string(name.substr(0, position)), index};
 }
@@ -266,6 +271,7 @@ std::string register_name(int index) {
 }
 
 std::string register_label(std::string_view model, int index) {
+    if (model.starts_with("41")) return format_text("%02d", hp41_register(index));
     if (!model.starts_with("16c") || index >= register_index::letters) return register_name(index);
     return (index < 16 ? "" : ".") + std::string(1, "0123456789ABCDEF"[index % 16]);
 }

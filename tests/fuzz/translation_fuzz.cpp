@@ -51,6 +51,9 @@ public:
         qd_program made;
         made.model = model;
         made.steps = steps;
+        // What a card or the comments of a listing say.
+        if (model == "65" && random() % 4 == 0) made.card_settings = card_setting::radians;
+        made.keyboard_statistics = random() % 16 == 0 && catalog.has("SIGMA+");
         for (size_t i = 0; i < made.steps.size(); i++) {
             made.steps[i].line = static_cast<int>(i) + 1;
             if (second_slot < steps.size()) made.steps[i].bank = i < second_slot ? 'A' : 'B';

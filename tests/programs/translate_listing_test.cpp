@@ -18,6 +18,17 @@ TEST(TranslateListing, SaysHowToStartIt) {
         // What each of them calls its registers.
         {"# model: 16c\nf FLOAT 4\nRCL A\nSTO .0\ng RTN", "11c",
          "Translated HP-16C to HP-11C. Use R.0 for the original RA. Use R.6 for the original R.0."},
+        {"# model: 67\nLBL A\nRCL 5\nP⇄S\nSTO 5\nP⇄S\nRTN", "11c",
+         "Translated HP-67 to HP-11C. Use R0 for the original RS5."},
+        {"# model: 34c\nLBL A\nΣ+\nRTN", "97",
+         "Translated HP-34C to HP-97. Use RS9 for the original R0. Use RS4–RS8 for the original "
+         "R1–R5. When the instructions call for clearing registers, clear both banks."},
+        // The HP-65 has no flag 0, and the HP-25 none at all.
+        {"# model: 65\nLBL\nA\nf\nSF 2\nRTN\nLBL\nB\nf\nTF 2\n1\nNOP\nRTN", "67",
+         "Translated HP-65 to HP-67. Use flag 0 for the original flag 2."},
+        {"# model: 65\nLBL\nA\nf\nSF 2\nRTN\nLBL\nB\nf\nTF 2\n1\nNOP\nRTN", "25",
+         "Translated HP-65 to HP-25. A: GTO 01, R/S; B: GTO 08, R/S. Keep the flag registers "
+         "between runs. Flag 2 uses R0 (0 or 1, at first 0). The translation needs R1 for itself."},
         // The keys are the same.
         {"# model: 34c\nLBL A\nSTO 1\nRTN", "11c", "Translated HP-34C to HP-11C."},
     };
@@ -27,8 +38,23 @@ TEST(TranslateListing, SaysHowToStartIt) {
         ASSERT_TRUE(program) << error;
         translation_report report;
         EXPECT_TRUE(translate_listing(*program, target, report));
-        EXPECT_EQ(report.message, message);
+        EXPECT_EQ(report.message + (program->warning.empty() ? "" : " ") + program->warning,
+                  message);
     }
+}
+
+// However many there are.
+TEST(TranslateListing, NamesAllPlaces) {
+    std::string text = "# model: 15c\n", error;
+    for (const char* label : {"A", "B", "C", "D", "E", "0",  "1",  "2",  "3",  "4",
+                              "5", "6", "7", "8", "9", ".0", ".1", ".2", ".3", ".4"})
+        text += std::string("LBL ") + label + "\nSTO 1\nRTN\n";
+    auto program = qd_program_read_listing(text, "", false, error);
+    ASSERT_TRUE(program) << error;
+    translation_report report;
+    EXPECT_TRUE(translate_listing(*program, "25", report)) << report.message;
+    EXPECT_TRUE(report.message.ends_with("; .3: GTO 37, R/S; .4: GTO 39, R/S.")) << report.message;
+    EXPECT_EQ(program->translation.entries.size(), 20u);
 }
 
 }  // namespace

@@ -84,9 +84,13 @@ TEST(Banks, GetRegistersOfTheirOwn) {
 
 TEST(DisplayStates, JoinTheFormatAndTheDigits) {
     const program_flow flow = flow_of("67", "LBLA SCI DSP3 X=0? FIX DSP5 RTN");
-    const auto states = display_states(flow, 2);
+    const auto states = display_states(flow);
     EXPECT_EQ(topcat_display_operand("DSP3", states[2]), "SCI3");
     EXPECT_EQ(topcat_display_operand("DSP5", states[5]), "");  // in either format
+    // Another format keeps the digits that a new calculator shows.
+    const auto later = display_states(flow_of("67", "LBLA SCI RND DSP5 RND RTN"));
+    EXPECT_TRUE(later[2] & first_digits_shown);
+    EXPECT_FALSE(later[4] & first_digits_shown);
 }
 
 TEST(Flags, AreSetBeforeTheyAreTested) {

@@ -73,9 +73,9 @@ bool machine::start(std::string_view label) {
         pc = std::atoi(std::string(label.substr(1)).c_str()) - 1;
         return pc >= 0 && pc < static_cast<int>(steps.size());
     }
-    int number = -1;
+    int number = label == "F" ? 30 : -1;
     if (label.size() == 2 && label[0] == '.') number = 20 + label[1] - '0';
-    if (label.size() == 1) {
+    if (label.size() == 1 && label != "F") {
         const char c = label[0];
         number = c <= '9' ? c - '0' : c <= 'E' ? 10 + c - 'A' : 15 + c - 'a';
     }
@@ -128,12 +128,14 @@ void machine::push(decimal value) {
 }
 
 void machine::replace_x(decimal value) {
+    lost_digits |= std::fabs(value.value()) > 1e95L;  // the next function may overflow
     last_x = x;
     x = value;
     lift = true;
 }
 
 void machine::drop(decimal value) {
+    lost_digits |= std::fabs(value.value()) > 1e95L;
     last_x = x;
     x = value;
     y = z;
@@ -301,18 +303,33 @@ int machine::selected_by_i(bool for_label) {
     return machine_register::further + size - direct;
 }
 
+int machine::place_after_exchange(int index) const {
+    if (!banks_exchanged) return index;
+    if (index < 10) return index + machine_register::secondary;
+    const bool second =
+        index >= machine_register::secondary && index < machine_register::secondary + 10;
+    return second ? index - machine_register::secondary : index;
+}
+
+void machine::touch(int index) { touched[place_after_exchange(index)] = true; }
+
 int machine::register_number(const machine_step& step) {
     if (!step.indirect) {
-        touched[step.operand] = true;
-        return step.operand;
+        touch(step.operand);
+        return name != "41cx" || step.operand < size ? step.operand : -1;
     }
     if (name == "41cx") {
         const int n = static_cast<int>(std::fabs(registers[step.operand].whole().value()));
-        return n < 128 ? n : -1;
+        return n < size ? n : -1;
     }
     const int index = selected_by_i(false);
     if (index >= 0) selected[index] = true;
     return index;
+}
+
+bool machine::has_ended() const {
+    return row->end == 'S' && std::all_of(steps.begin() + pc, steps.end(),
+                                          [](const auto& step) { return step.what == "r/s"; });
 }
 
 event machine::run(int limit) {
@@ -362,6 +379,9 @@ decimal& machine::memory(std::string_view text) {
 
 void machine::count(int index, int by, bool classic) {
     decimal& counter = registers[index];
+    touch(index);
+    counted_fraction |= counter != counter.whole();
+    counted_below_one |= counter < 1;
     if (classic) {
         const long double size = std::fabs(counter.value());
         if (counter.zero()) {
@@ -372,7 +392,6 @@ void machine::count(int index, int by, bool classic) {
         counter = counter - 1;
         return skip_unless(!counter.zero());
     }
-    counted_fraction |= counter != counter.whole();
     counter = counter + by;
     skip_unless(!counter.whole().zero());
 }
@@ -380,7 +399,9 @@ void machine::count(int index, int by, bool classic) {
 void machine::statistics(const machine_step& step) {
     const std::string& what = step.what;
     for (const int index : sums)
-        if (index >= 0) touched[index] = true;
+        if (index >= 0) touch(index);
+    if (name == "41cx" && std::ranges::max(sums) >= size)
+        return fail(event_kind::error, "no such register");
     const auto sum = [&](int i) -> decimal& {
         static decimal none;
         if (sums[i] < 0) return none = {};
@@ -566,11 +587,7 @@ struct step_functions {
             return true;
         }
         if (what == "dsp") return m.display_digits = step.operand, true;
-        if (what == "sumreg") {
-            const int x = step.operand;
-            m.sums = {x + 5, x, x + 1, x + 2, x + 3, x + 4};
-            return true;
-        }
+        if (what == "sumreg") return m.place_sums(step.operand), true;
         if (what == "r/s") return m.seen.push_back({event_kind::stop, m.x, "R/S"}), true;
         if (what == "pse" || what == "prx") {
             m.seen.push_back({event_kind::show, m.x, what});
@@ -657,6 +674,8 @@ struct step_functions {
         if (what[2] == 'z') return m.count(index, what[0] == 'i' ? 1 : -1, false), true;
         decimal& counter = m.registers[index];
         const decimal whole = counter.whole();
+        m.counted_fraction |= counter != whole;
+        m.counted_below_one |= counter < 1;
         const long long fields =
             std::llround(std::fabs(((counter - whole) * 100000).whole().value()));
         const int by = fields % 100 ? static_cast<int>(fields % 100) : 1;
@@ -671,6 +690,7 @@ struct step_functions {
         if (what == "p<>s") {
             for (int i = 0; i < 10; i++)
                 std::swap(m.registers[i], m.registers[machine_register::secondary + i]);
+            m.banks_exchanged = !m.banks_exchanged;
             return neutral(), true;
         }
         if (what == "stofin") {
@@ -843,17 +863,25 @@ struct step_functions {
             result = v * pi / 180;
         else if (what == "n!" && v > 69)
             return m.fail(event_kind::unsupported, "overflow"), true;
-        else if (what == "n!")
-            result = v >= 0 && x == x.whole() ? std::tgamma(v + 1) : NAN;
+        else if (what == "n!") {
+            // The key "x!" computes the gamma function.
+            const bool whole = x == x.whole(),
+                       gamma = m.name == "34c" || m.name == "11c" || m.name.starts_with("15c");
+            m.factorial_of_fraction |= gamma && !whole;
+            result = (whole && v >= 0) || (gamma && !whole) ? std::tgamma(v + 1) : NAN;
+        }
         // The HP-65 reads and writes angles in its angle mode.
         else if (what == "->h")
             result = seconds(x) / 3600 * sexagesimal();
         else if (what == "->hms") {
             const long double time = v / sexagesimal() * 3600;
-            m.lost_digits |= std::fmod(std::fabs(time), 60) > 59.999L;
+            const long double rest = std::fmod(std::fabs(time), 60);
+            m.lost_digits |= rest > 59.999L || (sexagesimal() != 1 && rest < 0.001L);
             return m.replace_x(from_seconds(time)), true;
         } else
             return false;
+        if (std::isnan(result) && what == "n!")
+            return m.fail(event_kind::error, "no such factorial"), true;
         if (std::isnan(result)) return m.fail(event_kind::error, what + " of " + x.text()), true;
         return m.replace_x(decimal::of(result)), true;
     }

@@ -60,17 +60,22 @@ public:
     explicit machine(const std::vector<uint8_t>& hp41_program);
 
     decimal x, y, z, t, last_x;
+    int size = 128;  // registers that the HP-41 has
     std::array<decimal, 128> registers{};
     std::array<bool, 64> flags{};
     std::array<bool, 128> selected{};  // registers that I has selected
     bool selected_beyond_r9() const;
     bool selected_letter = false;  // as a label
     bool selected_below_zero = false;
-    bool lost_digits = false;         // by a fraction, a large angle, or 59.99 seconds
-    bool odd_times = false;           // have been added: too long, or finer than seconds are
-    bool counted_fraction = false;    // by ISZ and DSZ
-    bool joins_keyed = true;          // an HP-25 goes on with what the user keyed
-    std::array<bool, 128> touched{};  // by their own numbers
+    bool lost_digits = false;  // by a fraction, a large angle, or 59.99 seconds
+    bool odd_times = false;    // have been added: too long, or finer than seconds are
+    bool counted_fraction = false;
+    bool counted_below_one = false;
+    bool factorial_of_fraction = false;
+    bool banks_exchanged = false;  // by P<>S
+    bool joins_keyed = true;       // an HP-25 goes on with what the user keyed
+    // Registers by their own numbers, and as they were before any P<>S.
+    std::array<bool, 128> touched{};
     bool lift = true;
     // Whether pauses and printing turn the stack lift on. Prove with both: the manuals do
     // not say it of every model.
@@ -85,12 +90,19 @@ public:
     int find_label(int label, int from) const;  // its step; -1: there is none
     void key(std::string_view number);          // as a user keys it at a stop: "12.5"
     void clear_x();
+    void place_sums(int first) {  // ΣREG of the HP-41
+        sums = {first + 5, first, first + 1, first + 2, first + 3, first + 4};
+    }
     bool shows_its_number() const { return name == "65" && !entry.empty(); }  // keyed by a program
     event run(int limit = 20000);  // until something can be seen
+    bool has_ended() const;        // nothing but stops follows
 
     // "4", ".4", "A", "I" or "S4"; on the HP-41 a number.
     decimal& memory(std::string_view name);
+    // Where the register is now that had this number before any P<>S.
+    int place_after_exchange(int index) const;
     const machine_model& model() const { return *row; }
+    const std::string& model_name() const { return name; }
     const std::vector<machine_step>& program() const { return steps; }
     const std::array<int, 6>& sum_registers() const { return sums; }
 
@@ -110,6 +122,7 @@ private:
     void return_from_call();
     int selected_by_i(bool for_label);
     int register_number(const machine_step& step);
+    void touch(int index);
     void statistics(const machine_step& step);
     void finance(const machine_step& step);
     void cash_flows(const std::string& what);

@@ -5,11 +5,21 @@
 #include "base/text.h"
 #include "base/words.h"
 #include "translation/lift.h"
+#include "translation/models.h"
 #include "translation/names.h"
 #include "translation/recipes/arithmetic.h"
 #include "translation/recipes/printing.h"
 #include "translation/recipes/statistics.h"
 #include "translation/recipes/tests.h"
+
+namespace {
+
+// For their factorial, which is the gamma function.
+bool takes_fractions(std::string_view model) {
+    return has_word("34c 11c 15c 15c-192 15c-ce", model);
+}
+
+}  // namespace
 
 command_writer::command_writer(const qd_program& source, const program_flow& described,
                                std::string_view target, register_homes& found)
@@ -22,8 +32,8 @@ command_writer::command_writer(const qd_program& source, const program_flow& des
       to_topcat(is_hp6797(target)),
       live(math_liveness(described)),
       states(entry_states(described)),
+      displays(display_states(described)),
       made(catalog) {
-    if (from_topcat) displays = display_states(flow, first_digits(program.model));
     flag_registers.fill(-1);
     house_flags();
 }
@@ -85,6 +95,12 @@ bool command_writer::use_recipe(const substitute& found) {
     return made.recipe = true;
 }
 
+// Once.
+void command_writer::tell(std::string note) {
+    if (std::find(notes.begin(), notes.end(), note) == notes.end())
+        notes.push_back(std::move(note));
+}
+
 bool command_writer::refuse(std::string sentence) {
     made.refused = std::move(sentence);
     return true;
@@ -111,13 +127,13 @@ bool command_writer::write_test() {
 bool command_writer::write_display() {
     if (!has_word("FIX SCI ENG DSP", name.substr(0, 3))) return false;
     if (name.size() == 4 && name.starts_with("ENG") && !catalog.has("ENG4")) {
-        notes.emplace_back("SCI stands for ENG.");
+        tell("SCI stands for ENG.");
         return settled(use("SCI" + std::string(name.substr(3))));
     }
     const bool rounds = std::any_of(flow.commands.begin(), flow.commands.end(),
                                     [](const source_command& c) { return c.name == "RND"; });
     std::string full(name);
-    if ((name.size() == 3 || name[0] == 'D') && !to_topcat && !displays.empty()) {
+    if ((name.size() == 3 || name[0] == 'D') && !to_topcat && from_topcat) {
         full = topcat_display_operand(name, displays[at]);
         // Nobody sees the format that the next command replaces.
         const bool replaced = has_word("FIX SCI ENG", flow[command->next].name);
@@ -143,7 +159,7 @@ bool command_writer::write_printing() {
         return refuse(format_text(
             "Showing the value at step %d would leave the stack lift in a different state.",
             step()));
-    if (!shown.warning.empty()) notes.push_back(shown.warning);
+    if (!shown.warning.empty()) tell(shown.warning);
     settled(use_recipe(shown.commands));
     // A pause does to the stack lift what printing does.
     made.recipe = made.commands.items().size() > 1;
@@ -174,17 +190,6 @@ substitute command_writer::keeping_last_x(std::string_view conversion) {
     return finished(written.add("FRAC CLX").add("RCL", result));
 }
 
-// Where the user chooses what RND rounds to, a new calculator can begin with other digits. Two
-// different displays at first give different states here only where they are still in force.
-void command_writer::tell_first_display() {
-    const int before = first_digits(program.model);
-    if (before == first_digits(model) || display_states(flow, 8)[at] == display_states(flow, 9)[at])
-        return;
-    const std::string note =
-        format_text("RND rounds to the digits shown. Set FIX %d first.", before);
-    if (std::find(notes.begin(), notes.end(), note) == notes.end()) notes.push_back(note);
-}
-
 bool command_writer::write_function() {
     if (name == "R->P" && (program.model == "34c") != (model == "34c") &&
         live[at] & stack_mask::last_x)
@@ -194,31 +199,33 @@ bool command_writer::write_function() {
                     [](const source_command& c) { return c.name == "RAD"; }))
         return refuse(format_text(
             "Step %d converts hours, and the HP-65 takes them for angles after RAD.", step()));
+    if (name == "FACT" && takes_fractions(program.model) && !takes_fractions(model))
+        tell("Here x! takes whole numbers only.");
     if (use(name)) {
-        if (name == "RND") tell_first_display();
+        const int digits = facts_of(program.model)->first_digits;
+        if (name == "RND" && displays[at] & first_digits_shown &&
+            digits != facts_of(model)->first_digits)
+            tell(format_text("RND rounds to the digits shown. Show %d decimal places first.",
+                             digits));
         return true;
     }
     // Without these a program computes the same on a calculator that has nothing of the kind.
     if (name == "NOP" || name.starts_with("LBL") || printer_spacing(name)) return true;
     if (has_word("DEG RAD GRD", name) && !catalog.has("SIN")) return true;
     if (name == "RND") {
-        if (displays.empty()) displays = display_states(flow, first_digits(program.model));
         const int digits = fixed_digits(displays[at]);
         if (digits < 0)
             return refuse(format_text(
                 "Step %d rounds to a format that is no FIX, or to different numbers of digits.",
                 step()));
-        notes.push_back(
-            format_text("Step %d rounds to FIX %d, whatever the display shows.", step(), digits));
+        tell(format_text("Step %d rounds to FIX %d, whatever the display shows.", step(), digits));
         return settled(use_recipe(plan_rounding(site(), digits)));
     }
     if (settled(use_recipe(plan_arithmetic(site(), name))); made.recipe) {
-        if (name == "DECIMALTOOCTAL")
-            notes.emplace_back("Numbers that become octal must be below 8000000000.");
+        if (name == "DECIMALTOOCTAL") tell("Numbers that become octal must be below 8000000000.");
         if (name.starts_with("H.MS") && catalog.has("H->H.MS") && !catalog.has("H.MS+"))
-            notes.emplace_back(
-                "Sums of times are rounded: 59.99... seconds can stand for a full minute.");
-        if (name.starts_with("BTU")) notes.emplace_back("A Btu is 1055.055853 J.");
+            tell("Sums of times are rounded: 59.99... seconds can stand for a full minute.");
+        if (name.starts_with("BTU")) tell("A Btu is 1055.055853 J.");
     }
     if (name == "CLSTK") made.recipe = false;  // below zeros nobody notices a push
     return true;

@@ -55,16 +55,17 @@ private:
     bool write_printing();
     bool write_statistics();
     bool write_function();
-    void tell_first_display();
 
     bool use(std::string_view commands);       // as they are
     bool use_recipe(const substitute& found);  // or nothing
     bool refuse(std::string sentence);
+    void tell(std::string note);
     bool recall_replaces();
     bool settled(bool written);
 
     void house_flags();
     bool keeps_flag(int flag) const;
+    int original_flag(int flag) const;
     command_sequence cleared_registers(const register_usage& usage);
     substitute keeping_last_x(std::string_view command);
     substitute_site site() const;
@@ -78,7 +79,7 @@ private:
     bool from_topcat, to_topcat;              // the HP-67 and HP-97
     std::vector<int> live;                    // behind each command
     std::vector<unsigned> states;             // of number entry, before each
-    std::vector<display_state_set> displays;  // of an HP-67 or HP-97 program
+    std::vector<display_state_set> displays;  // before each
     std::vector<counter_value> values;        // when somebody asks
 
     int at = 0;

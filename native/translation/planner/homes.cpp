@@ -22,7 +22,8 @@ public:
         : model(target),
           catalog(catalog_of(target)),
           usage(inspect_registers(flow)),
-          sums(usage.statistics || program.keyboard_statistics),
+          keyed_sums(program.keyboard_statistics),
+          sums(usage.statistics || keyed_sums),
           from(statistics_for(program.model)),
           to(statistics_for(target)) {
         for (int i = 0; i < register_index::count; i++) homes.map[i] = i;
@@ -108,6 +109,9 @@ private:
         } else {
             selected = bit(register_index::count) - 1;
             any_selected = true;
+            const int itself = selects_itself(source_model);
+            if (itself >= 0 && itself != selects_itself(model))
+                homes.note = "I must not select itself.";
         }
     }
 
@@ -227,6 +231,9 @@ private:
     }
 
     bool place_sums() {
+        if (keyed_sums && !to)
+            return refuse(
+                "The program reads sums that its user keys in, and this calculator keeps none.");
         if (!sums || !to) return true;
         register_set target_sums = 0;
         for (const int index : to->sums)
@@ -257,6 +264,7 @@ private:
         homes.taken |= target_sums;
         for (int i = 0; i < 6; i++) {
             const int index = from->sums[i];
+            if (index < 0 && to->sums[i] >= 0) homes.other_sums |= bit(to->sums[i]);
             if (index < 0) continue;
             if (to->sums[i] >= homes.limit && to->sums[i] < register_index::letters)
                 return refuse("The program leaves too few registers for the sums.");
@@ -315,7 +323,7 @@ private:
     std::string_view model;
     const command_catalog& catalog;
     register_usage usage;
-    bool sums;
+    bool keyed_sums, sums;
     const register_layout *from, *to;
     bool source_r0 = false;  // selects through it
     register_set settled = 0;

@@ -5,7 +5,6 @@
 
 #include "base/text.h"
 #include "listing/profiles.h"
-#include "translation/hp41/catalog.h"
 #include "translation/labels.h"
 #include "translation/layout.h"
 #include "translation/lift.h"
@@ -36,6 +35,9 @@ public:
         ends &= plan.natural_end == nowhere || ends_alike(flow, plan.runs, plan.natural_end, model);
         if (!ends)
             notes.emplace_back("Pressing R/S after the program ends can start it from the top.");
+        if (flow.stops_with_other_bank)
+            notes.emplace_back(
+                "The program no longer exchanges the banks: each register stays in its place.");
         if (flow.only_digits_selected) notes.emplace_back("I may select labels 0 to 9 only.");
         auto homes = find_homes(source, flow, model, register_limit, options.low_index, report);
         if (homes && !homes->note.empty()) notes.push_back(homes->note);
@@ -123,7 +125,7 @@ private:
         command_writer writer(source, flow, model, homes);
         writer.whole_counters = options.whole_counters;
         std::string lacking;
-        std::set<std::string> labels;
+        std::set<std::string> labels, named;
         for (int i = 0; i < flow.size(); i++) {
             const source_command& command = flow[i];
             const bool plain = command.kind == command_kind::plain ||
@@ -141,9 +143,10 @@ private:
             }
             if (plan.pieces[i].lacking.empty()) continue;
             if (report.step < 0) report.step = command.step;
-            const std::string item = format_text("%s%s (step %d)", lacking.empty() ? "" : "; ",
-                                                 plan.pieces[i].lacking.c_str(), command.step + 1);
-            if (lacking.size() + item.size() < 220) lacking += item;
+            const std::string& name = plan.pieces[i].lacking;
+            if (named.insert(name).second)
+                lacking += format_text("%s%s (step %d)", lacking.empty() ? "" : "; ", name.c_str(),
+                                       command.step + 1);
         }
         notes.insert(notes.end(), writer.notes.begin(), writer.notes.end());
         flag_registers = writer.flag_registers;
@@ -155,16 +158,14 @@ private:
 
     // A label ends a number.
     bool check_numbers(const assembled_program& whole) {
+        std::set<int> apart;
         for (int i = 0; i < flow.size(); i++) {
             if (!plan.written[i] || !number_entry_step(flow[i].name)) continue;
             const int step = step_of(i);
             const bool joins = joins_numbers(source.model) && !joins_numbers(model);
             if (joins && whole.keyed[i] && !flow.joins_keyed_numbers &&
                 !(plan.states[i] & entry_state::goes_on)) {
-                notes.push_back(
-                    format_text("A number that you key before step %d of the HP-25's program stays "
-                                "apart here from the one that begins there.",
-                                step + 1));
+                apart.insert(step + 1);
                 continue;
             }
             if (joins && whole.keyed[i])
@@ -181,6 +182,13 @@ private:
                 continue;
             return false;
         }
+        std::string steps;
+        for (const int step : apart) steps += (steps.empty() ? "" : ", ") + std::to_string(step);
+        if (!steps.empty())
+            notes.push_back(
+                "Numbers that you key before these steps of the HP-25's program stay "
+                "apart here from those that begin there: " +
+                steps + ".");
         return true;
     }
 
@@ -202,31 +210,29 @@ private:
         marks = {};
         marks.translated = model != source.model;
         marks.index_was_r0 = homes.index_from_r0;
-        for (int i = 0; i < 26; i++) {
-            const std::string now = homes.map[i] < 0 ? "" : register_label(model, homes.map[i]);
-            // The HP-16C's RA is the R.0 of others.
-            const bool renamed = homes.housed >> i & 1 && now != register_label(source.model, i);
-            if (homes.map[i] != i || renamed) marks.register_redirects[i] = now;
+        for (size_t i = 0; i < marks.register_redirects.size(); i++) {
+            if (!(homes.housed >> i & 1)) continue;
+            // The HP-16C's RA is the R.0 of others, and the HP-41 has an R05.
+            const std::string before = register_label(source.model, static_cast<int>(i)),
+                              now = register_label(model, homes.map[i]);
+            if (now != before && now != "0" + before) marks.register_redirects[i] = now;
         }
         // Only those that must be set before the program runs; the notes name them all.
         for (size_t i = 0; i < marks.flag_registers.size(); i++)
             if (flag_registers[i] >= 0 && source.initial_flag_mask >> i & 1)
                 marks.flag_registers[i] = register_label(model, flag_registers[i]);
         for (const auto& [place, label] : whole.entries) {
-            if (label.empty() || marks.entries.size() == 30) continue;
+            if (label.empty()) continue;
             const std::string& now = made.places.at(place);
             const int step = step_of(place) + 1;
             marks.entries.push_back({step, numbers && now == "0" ? "1" : now,
                                      label == any_label ? format_text("%02d", step) : label});
-            if (source.model == "95c") marks.slot_labels[label[0] - 'A'] = now;
         }
         if (model.starts_with("16c"))
             notes.emplace_back("Select floating-point mode before running this program.");
-        note_second_bank(homes);
+        note_own_registers(homes);
         if (source.card_settings & card_setting::radians)
             notes.emplace_back("Set RAD before running the card.");
-        if (source.model == "65" && homes.map[8] == register_index::i)
-            notes.emplace_back("HP-65 register R8 moved to index register I for DSZ.");
         for (const std::string& note : notes) add_note(program.warning, note);
         report.code = 0;
         report.converted = restructured(made, whole.sequence);
@@ -234,20 +240,24 @@ private:
         return written_listing{std::move(program), homes.map, notes};
     }
 
-    // What the user keeps there must be found again.
-    void note_second_bank(const register_homes& homes) {
-        if (!is_hp6797(source.model) || is_hp6797(model)) return;
-        const register_usage usage = inspect_registers(flow);
-        std::string where;
-        for (int n = 0; n < 10; n++) {
-            const int index = register_index::secondary + n, home = homes.map[index];
-            if (home < 0 || !(usage.access[index] || homes.paired >> n & 1)) continue;
-            const std::string name = model.starts_with("41")
-                                         ? format_text("%02d", hp41_register(home))
-                                         : register_label(model, home);
-            where += format_text("%s S%d in R%s", where.empty() ? "" : ",", n, name.c_str());
+    // What stands for a command can need registers that the program leaves alone.
+    void note_own_registers(const register_homes& homes) {
+        register_set own = 0;
+        for (const written_command& piece : plan.pieces) {
+            bool second_bank = false;
+            for (const sequence_item& item : piece.commands.items()) {
+                if (!item.command) continue;
+                const std::string& name = item.command->name;
+                second_bank ^= name == "P<>S";
+                const int index = numbered_operand(name).index;
+                if (index >= 0 && !second_bank) own |= register_set{1} << index;
+            }
         }
-        if (!where.empty()) notes.push_back("The secondary registers lie here:" + where + ".");
+        own = (own & ~homes.taken) | homes.other_sums;
+        std::string names;
+        for (int i = 0; i < register_index::count; i++)
+            if (own >> i & 1) names += (names.empty() ? "R" : ", R") + register_label(model, i);
+        if (!names.empty()) notes.push_back("The translation needs " + names + " for itself.");
     }
 
     // It has branches or labels of its own, and so must have the memory for itself.

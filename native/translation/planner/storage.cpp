@@ -46,8 +46,7 @@ bool command_writer::recall_replaces() {
         return refuse(format_text("%s at step %d would move the number below it.",
                                   command->text.c_str(), step()));
     // Only the user can have turned the lift off, and the program reads nothing below.
-    const char* note = "The stack below the results can hold one number more.";
-    if (std::find(notes.begin(), notes.end(), note) == notes.end()) notes.emplace_back(note);
+    tell("The stack below the results can hold one number more.");
     return false;
 }
 
@@ -158,7 +157,7 @@ bool command_writer::write_counter() {
     }
     if (!whole_counters && use_recipe(plan_counter(site(), rule))) return true;
     if (at_zero && there && use_recipe(plan_whole_counter(site(), up))) {
-        notes.emplace_back("Counters must hold whole numbers.");
+        tell("Counters must hold whole numbers.");
         return true;
     }
     return settled(use_recipe(plan_counter(site(), rule)));
@@ -172,7 +171,7 @@ written_command command_writer::write_prompt(int index) {
     const char* clear = to_topcat ? "CF3" : "CF:22";
     const char* keyed = to_topcat ? "F3?" : "F:22?";
     if (!catalog.has(clear) || !catalog.has(keyed)) {
-        notes.emplace_back(
+        tell(
             "Where the program stops behind a number of its own, press CLX before you key "
             "another.");
         use("R/S");
@@ -194,24 +193,35 @@ bool command_writer::keeps_flag(int flag) const {
            !belongs_to_system(model, flag) && (flag < 2 || !to_topcat || from_topcat);
 }
 
+// The HP-65's flag 2 is the flag 0 of others.
+int command_writer::original_flag(int flag) const {
+    return program.model == "65" && flag == 0 ? 2 : flag;
+}
+
 // A flag that the target lacks is a register that holds 0 or 1.
 void command_writer::house_flags() {
     std::string where;
     for (const source_command& each : flow.commands) {
         const flag_command on = topcat_flag(each.name);
-        if (on.use == flag_use::none || keeps_flag(on.flag) || flag_registers[on.flag] >= 0)
+        if (on.use == flag_use::none || flag_registers[on.flag] >= 0) continue;
+        // See write_flag.
+        const bool keyed = from_topcat && on.flag == 3 && catalog.has("F:22?:CLEARS");
+        if (keyed || keeps_flag(on.flag)) {
+            const int before = original_flag(on.flag), now = keyed ? 22 : on.flag;
+            if (now != before)
+                tell(format_text("Use flag %d for the original flag %d.", now, before));
             continue;
+        }
         free_registers free(catalog, homes.taken, homes.limit);
         const int home = free.take();
         if (home < 0) continue;
         homes.taken |= register_set{1} << home;
         flag_registers[on.flag] = home;
-        const bool loaded = program.initial_flag_mask >> on.flag & 1;
-        if (loaded) notes.emplace_back("The load sets the starting flags specified by the source.");
-        where += format_text(" Flag %d uses R%s (0 or 1%s).", on.flag,
-                             register_label(model, home).c_str(), loaded ? "" : ", at first 0");
+        where += format_text(" Flag %d uses R%s (0 or 1, at first %d).", original_flag(on.flag),
+                             register_label(model, home).c_str(),
+                             program.initial_flag_values >> on.flag & 1);
     }
-    if (!where.empty()) notes.push_back("Keep the flag registers between runs." + where);
+    if (!where.empty()) tell("Keep the flag registers between runs." + where);
 }
 
 bool command_writer::write_flag() {
@@ -241,8 +251,8 @@ bool command_writer::write_flag() {
     }
     const int home = flag_registers[flag];
     if (home < 0)
-        return refuse(
-            format_text("Capacity: no free register can hold flag %d at step %d.", flag, step()));
+        return refuse(format_text("Capacity: no free register can hold flag %d at step %d.",
+                                  original_flag(flag), step()));
     return settled(use_recipe(test ? plan_flag_test(site(), home, cleared_by_test)
                                    : store_flag(site(), home, usage == flag_use::set)));
 }
