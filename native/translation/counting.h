@@ -19,4 +19,6 @@ struct counter_value {
 constexpr int counter_limit = 99999;  // beyond this nothing is known
 
 // Before each command. The HP-15C counts in any register, so there it can be asked for another.
-std::vector<counter_value> counter_values(const program_flow& flow, int counter = -1);
+// With `whole_keys` the user keys and leaves only whole numbers from 1 on there.
+std::vector<counter_value> counter_values(const program_flow& flow, int counter = -1,
+                                          bool whole_keys = false);
