@@ -299,7 +299,10 @@ void mark_entries(program_flow& flow, bool lettered) {
     for (int i = 1; i < flow.size(); i++) {
         const command_kind before = flow[i - 1].kind;
         const bool apart = before == command_kind::ret || before == command_kind::jump;
-        const bool start = numbers ? apart : flow[i].kind == command_kind::label;
+        // The calculators fill their memory with branches to step 0.
+        const int to = flow[i].destination;
+        const bool filler = flow[i].kind == command_kind::jump && to >= 0 && flow[to].implied();
+        const bool start = numbers ? apart && !filler : flow[i].kind == command_kind::label;
         if (!start || flow[i].entry || flow[i].implied()) continue;
         if (reached[i] && (numbers || jumped[i])) continue;
         flow.commands[i].entry = true;

@@ -89,7 +89,8 @@ std::set<std::string> steps_apart(const machine& source) {
     const auto& steps = source.program();
     for (int i = 0, before = 0; i < static_cast<int>(steps.size());
          i += std::max(steps[i].width, 1)) {
-        if (i > 0 && follower::ends(steps[before]) && !passed[i]) {
+        const bool filler = steps[i].what == "gto#" && steps[i].operand == 0;
+        if (i > 0 && follower::ends(steps[before]) && !passed[i] && !filler) {
             found.insert((i < 9 ? "@0" : "@") + std::to_string(i + 1));
             passed.follow(i);
         }

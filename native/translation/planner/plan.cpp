@@ -29,8 +29,9 @@ public:
 
     std::optional<written_listing> run(int register_limit) {
         bool ends = settle_returns(flow, model);
-        plan.runs = contexts_of(flow);
         plan.states = entry_states(flow);
+        pass_by_idle_steps();
+        plan.runs = contexts_of(flow);
         choose_commands();
         ends &= plan.natural_end == nowhere || ends_alike(flow, plan.runs, plan.natural_end, model);
         if (!ends)
@@ -61,6 +62,30 @@ public:
 
 private:
     int step_of(int index) const { return flow[index].step; }
+
+    // Steps without any effect need not be there, unless they end a number; nor need the stops that
+    // fill the memory of an HP-29C or HP-67, where the program ends with a stop anyway.
+    void pass_by_idle_steps() {
+        const int end = flow.size() - 1;
+        int stops =
+            flow[end].kind == command_kind::stop && flow[end].next == end ? end : flow.size();
+        while (stops <= end && stops > 0 && flow[stops - 1].kind == command_kind::stop &&
+               !flow[stops - 1].entry)
+            stops--;
+        const auto idle = [&](int i) {
+            return i >= 0 && flow[i].name == "NOP" && !flow[i].entry &&
+                   !(plan.states[i] & entry_state::goes_on);
+        };
+        for (source_command& command : flow.commands)
+            for (int source_command::*way :
+                 {&source_command::next, &source_command::skip, &source_command::destination}) {
+                int to = command.*way;
+                for (int n = 0; idle(to) && n < flow.size(); n++) to = flow[to].next;
+                if (to >= stops) to = end;
+                // A test keeps what it skips.
+                if (way != &source_command::next || to != command.skip) command.*way = to;
+            }
+    }
 
     // Commands that nothing leads to are left out.
     void choose_commands() {
