@@ -52,6 +52,7 @@ public:
     const std::vector<sequence_item>& items() const { return all; }
     bool empty() const { return all.empty(); }
     void set_line(int line);  // of all items that have none
+    void replace_items(std::vector<sequence_item> items) { all = std::move(items); }
 
 private:
     command_sequence& branch(std::string_view test, bool holds, int place);

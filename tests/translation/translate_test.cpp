@@ -119,6 +119,31 @@ TEST(Translate, RefusesWithASentence) {
     }
 }
 
+// As their owner would have written them.
+TEST(Translate, WritesNoDetours) {
+    constexpr const char* EXAMPLES[][4] = {
+        {"67", "34c", "LBLA STOI 1 LBL1 RCLI * DSZI GTO1 RTN",
+         "h LBL A | STO I | 1 | h LBL 1 | RCL I | × | g DSE | GTO 1 | h LBL 0 | R/S | GTO 0 | "
+         "Counters must hold whole numbers from 1 on."},
+        {"25", "67", "STO1 RCL1 X^2 X<Y? GTO@2 RCL1 GTO@0",
+         "LBL 2 | STO 1 | LBL 0 | RCL 1 | X² | X⇄Y | X≤Y? | GTO 1 | X⇄Y | GTO 0 | LBL 1 | X⇄Y | "
+         "RCL 1 | R/S | GTO 2 | "},
+        {"65", "29c", "LBLA X<=Y?:SKIP2 CHS NOP RCL1 RTN",
+         "g LBL 0 | f x≤y? | CHS | RCL 1 | g RTN | GTO 0 | "},
+        // The calculators show all steps of their memory.
+        {"67", "11c", "LBLA SIN RTN LBLB COS R/S R/S R/S R/S R/S R/S",
+         "f LBL A | SIN | R/S | f LBL B | COS | f LBL 0 | R/S | GTO 0 | "},
+        {"25", "11c", "SIN GTO@0 COS GTO@0 GTO@0 GTO@0 GTO@0 GTO@0 GTO@0",
+         "SIN | g RTN | f LBL 0 | COS | g RTN | "},
+    };
+    for (const auto& [model, target, commands, expected] : EXAMPLES) {
+        qd_program program = written(model, commands);
+        translation_report report;
+        EXPECT_TRUE(qd_program_translate(program, target, report)) << report.message;
+        EXPECT_EQ(listing(program), expected);
+    }
+}
+
 struct hp41_example {
     const char *model, *commands;
     std::vector<uint8_t> bytes;  // between the label and the END

@@ -8,6 +8,7 @@
 #include "translation/lift.h"
 #include "translation/models.h"
 #include "translation/names.h"
+#include "translation/shortcuts.h"
 
 namespace {
 
@@ -41,6 +42,7 @@ public:
                 flow[i].skip == plan.following(plan.following(i));
         do write_all();
         while (!check_skips());
+        take_shortcuts(out, entry_places);
         const std::set<int> jumped = jumped_to();
         std::vector<bool> with_label(flow.size());
         for (int i = 0; i < flow.size(); i++) with_label[i] = labelled(i, jumped);
@@ -50,10 +52,13 @@ public:
 
 private:
     bool starts_at_end() const {
-        for (const auto& [place, label] : entry_places)
-            if (place < flow.size() && width_between(starts[place], out.items().size()) == 0)
-                return true;
-        return width_between(0, out.items().size()) == 0;
+        const auto& items = out.items();
+        for (size_t i = items.size(); i > 0; i--) {
+            if (items[i - 1].what != sequence_item::kind::place) return false;
+            const int place = items[i - 1].place;
+            if (place < flow.size() && entry_places.contains(place)) return true;
+        }
+        return true;
     }
 
     void write_all() {
