@@ -28,8 +28,9 @@ QRect FaceWidget::faceRect() const {
         std::min(width() / double(designSize.width()), height() / double(designSize.height()));
     const QSize face(std::max<int>(1, std::lround(designSize.width() * scale)),
                      std::max<int>(1, std::lround(designSize.height() * scale)));
-    if (std::abs(face.width() - width()) <= 1 && std::abs(face.height() - height()) <= 1)
-        return rect();
+    // Nobody sees a face that is stretched by a hundredth. A margin as small looks like a fault.
+    const auto near = [](int a, int b) { return std::abs(a - b) <= std::max(1, b / 100); };
+    if (near(face.width(), width()) && near(face.height(), height())) return rect();
     return {QPoint((width() - face.width()) / 2, (height() - face.height()) / 2), face};
 }
 
@@ -51,11 +52,11 @@ void FaceWidget::fitToWidget(bool takeDesign) {
     if (!calculator || testAttribute(Qt::WA_PendingResizeEvent)) return;
     fittedRatio = devicePixelRatioF();
     if (qdq_adaptive(app())) {
-        const QSize area = (letterbox ? faceRect() : rect()).size();
+        const QSize area = faceRect().size();
         const int wanted = std::lround(area.width() * fittedRatio);
         const int tall = std::lround(area.height() * fittedRatio);
         if (wanted > 0 && tall > 0 && (wanted != qdq_width(app()) || tall != qdq_height(app()))) {
-            letterbox ? qdq_fit(app(), wanted, tall) : qdq_fit_stretched(app(), wanted, tall);
+            area == size() ? qdq_fit_stretched(app(), wanted, tall) : qdq_fit(app(), wanted, tall);
             qdq_draw(app());
         }
         if (qEnvironmentVariableIntValue("QDQ_DEBUG_RESIZE"))

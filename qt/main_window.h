@@ -274,12 +274,13 @@ private:
     void applyShape(const QRegion& outline);
     void applyIcon();
 
-    QTimer settleTimer;            // until the window's size stays
-    QSize referenceSize;           // of the window before an edge was dragged; invalid: none
-    bool snapping = false;         // the window is resizing itself
-    QSize snappedFrom, snappedTo;  // the last time that it did
-    std::vector<QSize> snaps;      // what it was given while an edge is dragged
-    qdq_edge dragged = qdq_edge::right;
+    QTimer settleTimer;                      // until the window's size stays
+    bool snapping = false;                   // the window is resizing itself
+    QSize snappedFrom, snappedTo;            // the last time that it did
+    struct Drag {                            // of an edge or a corner
+        std::vector<QSize> sizes{QSize()};   // of the window before it, and that it was given since
+        bool width = false, height = false;  // what of it has changed
+    } drag;
     // On Wayland, the window gets the keyboard back when a dialog closes, and some compositors tell
     // it its size with that: the one from before the command.
     struct {

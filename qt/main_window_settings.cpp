@@ -19,10 +19,7 @@ void MainWindow::applyOptions() {
     if (isVisible() && !fillsScreen()) {
         // The face keeps its size: the window grows or shrinks by the menu bar.
         layout()->activate();
-        snapping = true;
-        resize(size() + shown - face->size());
-        snapping = false;
-        referenceSize = size();
+        resizeWindow(size() + shown - face->size());
     }
     face->dragAnywhere = !framed || !menus;
     face->setFrameless(!framed);

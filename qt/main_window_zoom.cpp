@@ -108,7 +108,7 @@ void MainWindow::resizeWindow(QSize size) {
     setWindowAspect(*this, {});  // until the window has its new proportions
     if (isVisible() && !windowManagerKeepsAspect() && size != this->size())
         askedFor = {this->size(), size, QDeadlineTimer(answerTime)};
-    referenceSize = size;
+    drag = {{size}};
     resize(size);
     if (screen()) keepWithin(screen()->availableGeometry(), size + frame);
 }
@@ -163,8 +163,6 @@ void MainWindow::resizeEvent(QResizeEvent* event) {
                 qPrintable(QGuiApplication::platformName()), snapping ? "(set by the snap) " : "",
                 debug > 1 ? "(snap off)" : "");
     if (debug > 1 || snapping || repeated || !face->app() || fillsScreen()) return;
-    if (!referenceSize.isValid())
-        referenceSize = event->oldSize().isValid() ? event->oldSize() : event->size();
     if (windowManagerKeepsAspect())
         tellAspect();
     else
@@ -180,7 +178,7 @@ QSize MainWindow::proportions() const {
 }
 
 void MainWindow::tellAspect() {
-    setWindowAspect(*this, proportions().isEmpty() ? QSize() : referenceSize);
+    setWindowAspect(*this, proportions().isEmpty() ? QSize() : drag.sizes.front());
 }
 
 void MainWindow::settleSize() {
@@ -191,15 +189,14 @@ void MainWindow::settleSize() {
         updateBoxing();
     }
     snapToProportions();
-    const bool resized = size() != std::exchange(referenceSize, size());
+    const bool resized = size() != drag.sizes.front();
+    drag = {{size()}};
     tellAspect();
     rememberShownOrientation();
     if (!face->app() || fillsScreen()) return;
     // The edge that follows the one that was dragged can end up below the screen.
     if (resized && !proportions().isEmpty() && screen())
         keepWithin(screen()->availableVirtualGeometry(), frameGeometry().size());
-    snaps.clear();
-    dragged = qdq_edge::right;
     // Dragging an edge chooses a zoom, too.
     const QSizeF oneX = face->oneX();
     const double zoom = std::min(face->width() / oneX.width(), face->height() / oneX.height());
@@ -213,22 +210,21 @@ void MainWindow::snapToProportions() {
     if (snapping || fillsScreen()) return;
     const QSize design = proportions();
     if (design.isEmpty()) {
-        referenceSize = size();
+        drag = {{size()}};
         return;
     }
     // What is dragged changes; the rest is as it was at some time since the drag began, or nearly
     // so: compositors are late.
-    const auto seen = [this](int (QSize::*side)() const) {
-        const auto same = [&](const QSize& one) {
+    const auto changed = [this](int (QSize::*side)() const) {
+        return std::ranges::none_of(drag.sizes, [&](const QSize& one) {
             return std::abs((one.*side)() - (size().*side)()) <= rounding;
-        };
-        return same(referenceSize) || std::ranges::any_of(snaps, same);
+        });
     };
-    const bool tallAsBefore = seen(&QSize::height), wideAsBefore = seen(&QSize::width);
-    if (!tallAsBefore && !wideAsBefore)
-        dragged = qdq_edge::bottom_right;
-    else if (!tallAsBefore || !wideAsBefore)  // else it is dragged back
-        dragged = tallAsBefore ? qdq_edge::right : qdq_edge::bottom;
+    drag.width |= changed(&QSize::width);
+    drag.height |= changed(&QSize::height);
+    const qdq_edge dragged = !drag.height  ? qdq_edge::right
+                             : !drag.width ? qdq_edge::bottom
+                                           : qdq_edge::bottom_right;
     const QSize chrome = (size() - face->size()).expandedTo({0, 0});
     qdq_window_shape fitted{width(),        height(),        chrome.width(), chrome.height(),
                             design.width(), design.height(), smallestSide,   smallestSide};
@@ -252,7 +248,7 @@ void MainWindow::snapToProportions() {
                 wanted.width(), wanted.height(), int(dragged));
     snappedFrom = size();
     snappedTo = wanted;
-    snaps.push_back(wanted);
+    drag.sizes.push_back(wanted);
     snapping = true;
     setWindowAspect(*this, {});
     tooLarge ? resizeWindow(wanted) : resize(wanted);

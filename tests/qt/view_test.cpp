@@ -161,6 +161,29 @@ TEST_F(View, KeepsProportionsWhileAnEdgeIsDragged) {
     EXPECT_EQ(face->size(), QSize(450, 300)) << "the size that was chosen by dragging";
 }
 
+// On Wayland, what is not dragged comes as it was some steps before.
+TEST_F(View, FollowsTheMouseWhereSizesComeLate) {
+    choose("Keep Proportions (adaptive faces; hold Ctrl to switch)");
+    for (const QSize step : {QSize(-8, 0), QSize(0, -7), QSize(-3, -2), QSize(-2, -3)}) {
+        window->zoomTo(1);
+        settle();
+        const QSize start = window->size();
+        std::vector<QSize> had(3, start);
+        for (int i = 1; i <= 20; ++i) {
+            const QSize mouse = start + step * i, late = had[had.size() - 3];
+            const int before = window->width();
+            window->resize(step.width() ? mouse.width() : late.width(),
+                           step.height() ? mouse.height() : late.height());
+            had.push_back(window->size());
+            EXPECT_LT(window->width(), before + 5) << "it trembles";
+        }
+        settle();
+        const QSize off = window->size() - (start + step * 20);
+        EXPECT_LE(std::min(std::abs(off.width()), std::abs(off.height())), 2)
+            << step.width() << " " << step.height();
+    }
+}
+
 TEST_F(View, RunsFasterWhileControlAndTabAreHeld) {
     choose("2x");
     EXPECT_EQ(speed(), 2);
