@@ -25,6 +25,7 @@ void endOnSignals() {
         told->setEnabled(false);
         QApplication::quit();
     });
+    signal(SIGPIPE, SIG_IGN);  // the terminal's other end may be gone when something is said there
     for (const int number : {SIGTERM, SIGHUP, SIGINT}) {
         struct sigaction now {};
         sigaction(number, nullptr, &now);

@@ -33,9 +33,12 @@ void MainWindow::startAutosave() {
             const bool fails = face->app() && !qdq_unused(face->app()) && !autosaveNow();
             // Who works on would lose it all when the session or the power ends. A box would take
             // the keys that are typed just now.
-            if (fails && isActiveWindow())
-                QToolTip::showText(mapToGlobal(rect().bottomLeft()), tr(saveFailed), this, {},
-                                   minute);
+            QWidget* used = QApplication::activeWindow();
+            if (fails && used)
+                QToolTip::showText(used->mapToGlobal(used->rect().bottomLeft()), tr(saveFailed),
+                                   used, {}, minute);
+            else if (!fails && QToolTip::text() == tr(saveFailed))
+                QToolTip::hideText();
         }
         autosaveDue.setRemainingTime(ready ? minute : soon);
         autosaveTimer.start(ready ? minute : soon);
@@ -50,8 +53,9 @@ void MainWindow::autosaveSoon() {
 }
 
 bool MainWindow::keepState(const QString& path) {
-    const bool paper = qdq_paper_keep(face->app(), StateFiles::paperOf(path).toStdString());
-    return qdq_state_save(face->app(), path.toStdString(), true) && paper;
+    // There may be room for one of them only.
+    return qdq_state_save(face->app(), path.toStdString(), true) &&
+           qdq_paper_keep(face->app(), StateFiles::paperOf(path).toStdString());
 }
 
 bool MainWindow::takeState(const QString& path) {
