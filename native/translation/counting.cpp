@@ -16,7 +16,6 @@ namespace {
 using enum counter_value::what;
 
 constexpr counter_value ANYTHING = {anything, 0, 0, 0};
-constexpr counter_value KEYED = {known, 1, counter_limit - 1, 0};
 
 counter_value exactly(long double value) {
     const long double whole = std::trunc(value);
@@ -50,43 +49,10 @@ counter_value without(const counter_value& value, int number) {
     return value;
 }
 
-bool keeps_x(std::string_view name) {
-    return has_word("NOP ENTER PSE PRTX -X- SPACE DEG RAD GRD INT ABS", name) ||
-           skips_instruction(name) ||
-           starts_with_any(name, {"LBL", "GTO", "STO", "SF", "CF", "FIX", "SCI", "ENG", "DSP"});
-}
-
-// Commands that can find a number in X which the program has computed. The others find what the
-// user keyed, or its whole part.
-std::vector<bool> finds_result(const program_flow& flow) {
-    std::vector<bool> found(flow.size());
-    std::vector<int> open;
-    const auto add = [&](int to) {
-        if (to < 0 || found[to]) return;
-        found[to] = true;
-        open.push_back(to);
-    };
-    const auto pass_on = [&](int i) {
-        const command_kind kind = flow[i].kind;
-        if (kind == command_kind::stop || kind == command_kind::ret) return;
-        for (const int next : successors(flow, i, true)) add(next);
-        for (const int to : selectable_labels(flow, flow[i])) add(to);
-    };
-    for (int i = 0; i < flow.size(); i++)
-        if (!keeps_x(flow[i].name)) pass_on(i);
-    while (!open.empty()) {
-        const int i = open.back();
-        open.pop_back();
-        pass_on(i);
-    }
-    return found;
-}
-
 class follower {
 public:
-    follower(const program_flow& program, int chosen, bool whole)
+    follower(const program_flow& program, int chosen)
         : flow(program),
-          whole_keys(whole),
           direct(chosen >= 0),
           in_r0(selects_through_r0(program.model)),
           counter(direct                  ? chosen
@@ -102,11 +68,10 @@ public:
                                 flow[i].kind == command_kind::ret))
                     entered[to] = true;
         for (const int entry : entries(flow)) entered[entry] = true;
-        if (whole_keys) results = finds_result(flow);
     }
 
     std::vector<counter_value> run() {
-        for (const int entry : entries(flow)) add(entry, whole_keys ? KEYED : ANYTHING);
+        for (const int entry : entries(flow)) add(entry, ANYTHING);
         while (!open.empty()) {
             const int index = open.back();
             open.pop_back();
@@ -126,7 +91,6 @@ private:
             if (value.low < before[to].low) value.low = before[to].low > 1 ? 1 : -counter_limit;
             if (value.high > before[to].high) value.high = counter_limit;
         }
-        if (whole_keys && value.known()) value.high = std::min(value.high, KEYED.high);
         if (value.known() && (value.low <= -counter_limit || value.high >= counter_limit))
             value = ANYTHING;
         before[to] = value;
@@ -200,8 +164,7 @@ private:
             return selected && (!now.known() || itself) ? ANYTHING : now;
         }
         const auto number = on.operation == "STO" ? literal_before(i) : std::nullopt;
-        if (number) return exactly(*number);
-        return whole_keys && on.operation == "STO" && !results[i] ? KEYED : ANYTHING;
+        return number ? exactly(*number) : ANYTHING;
     }
 
     // The number in X, when the program keys it right before.
@@ -232,9 +195,7 @@ private:
     }
 
     const program_flow& flow;
-    bool whole_keys;
-    std::vector<bool> results;  // see finds_result
-    bool direct;                // a numbered register of the HP-15C
+    bool direct;  // a numbered register of the HP-15C
     bool in_r0;
     int counter;  // the register that counts
     std::vector<counter_value> before;
@@ -245,6 +206,6 @@ private:
 
 }  // namespace
 
-std::vector<counter_value> counter_values(const program_flow& flow, int counter, bool whole_keys) {
-    return follower(flow, counter, whole_keys).run();
+std::vector<counter_value> counter_values(const program_flow& flow, int counter) {
+    return follower(flow, counter).run();
 }

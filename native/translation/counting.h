@@ -19,6 +19,4 @@ struct counter_value {
 constexpr int counter_limit = 99999;  // beyond this nothing is known
 
 // Before each command. The HP-15C counts in any register, so there it can be asked for another.
-// With `whole_keys` the user keys and leaves only whole numbers from 1 on there.
-std::vector<counter_value> counter_values(const program_flow& flow, int counter = -1,
-                                          bool whole_keys = false);
+std::vector<counter_value> counter_values(const program_flow& flow, int counter = -1);

@@ -154,7 +154,7 @@ private:
 
     // A counter with a fraction never comes to an end on the HP-65.
     void survey_hp65_counter(const program_flow& flow) {
-        const std::vector<counter_value> values = counter_values(flow, -1, true);
+        const std::vector<counter_value> values = counter_values(flow);
         const bool counts_alike = catalog.has(homes.target_selector == 0 ? "DSZ" : "DSZI");
         for (int i = 0; i < flow.size(); i++) {
             if (flow[i].name != "DSZ:SKIP2") continue;
@@ -288,18 +288,9 @@ private:
         const int home = homes.target_selector;
         if (catalog.has("ISG0") || uses(home) || homes.taken & bit(home)) return;
         for (int i = 0; i < register_index::letters; i++)
-            if (counters & bit(i) && !(settled & bit(i)) && serves_as_well(home, i))
+            if (counters & bit(i) && !(settled & bit(i)) &&
+                can_address(catalog, usage.access[i], home))
                 return put(i, home);
-    }
-
-    // Whatever the target can do with a register it can do with the other one.
-    bool serves_as_well(int other, int index) const {
-        if (!can_address(catalog, usage.access[index] & kept, other)) return false;
-        for (uint32_t access = 1; access <= register_access::exchange; access *= 2)
-            if (usage.access[index] & access && can_address(catalog, access, index) &&
-                !can_address(catalog, access, other))
-                return false;
-        return true;
     }
 
     // What can stay stays, as people know their registers by number.

@@ -139,15 +139,9 @@ bool command_writer::write_counter() {
     if (counted >= 0 && use(direct_command(name.substr(0, 3), home))) return made.skips = true;
 
     if (values.empty()) values = counter_values(flow);
-    counter_value value = selected       ? counter_value{}
-                          : counted >= 0 ? counter_values(flow, counted)[at]
-                                         : values[at];
-    // Where the user chooses the number, whole ones spare him a long way round. ISG needs others.
-    if ((at_zero || !up) && !selected && !value.known())
-        if (const counter_value keyed = counter_values(flow, counted, true)[at]; keyed.whole()) {
-            value = keyed;
-            tell("Counters must hold whole numbers from 1 on.");
-        }
+    const counter_value value = selected       ? counter_value{}
+                                : counted >= 0 ? counter_values(flow, counted)[at]
+                                               : values[at];
     const std::string other =
         (up ? "IS" : "DS") + std::string(at_zero ? up ? "G" : "E" : "Z") + operand;
     if (there && value.whole()) {
@@ -156,7 +150,7 @@ bool command_writer::write_counter() {
         if (up && at_zero && value.low >= 0 && use(other + " ENTER")) return true;
     }
     counter_rule rule = {.counter = home, .up = up, .whole = value.whole(), .classic = classic};
-    if (!at_zero && !(value.whole() && !up && value.low >= 1)) {
+    if (!at_zero) {
         if (!value.known()) return settled(use_recipe(plan_field_counter(site(), home, up)));
         rule.end = value.fraction / 100;
         if (value.fraction % 100) rule.step = value.fraction % 100;
