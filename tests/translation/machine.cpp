@@ -381,7 +381,6 @@ void machine::count(int index, int by, bool classic) {
     decimal& counter = registers[index];
     touch(index);
     counted_fraction |= counter != counter.whole();
-    counted_below_one |= counter < 1;
     if (classic) {
         const long double size = std::fabs(counter.value());
         if (counter.zero()) {
@@ -675,7 +674,6 @@ struct step_functions {
         decimal& counter = m.registers[index];
         const decimal whole = counter.whole();
         m.counted_fraction |= counter != whole;
-        m.counted_below_one |= counter < 1;
         const long long fields =
             std::llround(std::fabs(((counter - whole) * 100000).whole().value()));
         const int by = fields % 100 ? static_cast<int>(fields % 100) : 1;

@@ -70,7 +70,6 @@ public:
     bool lost_digits = false;  // by a fraction, a large angle, or 59.99 seconds
     bool odd_times = false;    // have been added: too long, or finer than seconds are
     bool counted_fraction = false;
-    bool counted_below_one = false;
     bool factorial_of_fraction = false;
     bool banks_exchanged = false;  // by P<>S
     bool joins_keyed = true;       // an HP-25 goes on with what the user keyed

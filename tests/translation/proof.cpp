@@ -124,7 +124,6 @@ private:
             {source.selected_letter, "select labels"},
             {source.odd_times, "times are rounded"},
             {source.counted_fraction, "Counters must hold whole numbers"},
-            {source.counted_below_one, "whole numbers from 1 on"},
             {source.factorial_of_fraction, "x! takes whole numbers only"},
         };
         return std::ranges::any_of(

@@ -122,9 +122,9 @@ TEST(Translate, RefusesWithASentence) {
 // As their owner would have written them.
 TEST(Translate, WritesNoDetours) {
     constexpr const char* EXAMPLES[][4] = {
-        {"67", "34c", "LBLA STOI 1 LBL1 RCLI * DSZI GTO1 RTN",
-         "h LBL A | STO I | 1 | h LBL 1 | RCL I | × | g DSE | GTO 1 | h LBL 0 | R/S | GTO 0 | "
-         "Counters must hold whole numbers from 1 on."},
+        {"67", "34c", "LBLA 5 STOI 1 LBL1 RCLI * DSZI GTO1 RTN",
+         "h LBL A | 5 | STO I | 1 | h LBL 1 | RCL I | × | g DSE | GTO 1 | h LBL 0 | R/S | GTO 0 "
+         "| "},
         {"25", "67", "STO1 RCL1 X^2 X<Y? GTO@2 RCL1 GTO@0",
          "LBL 2 | STO 1 | LBL 0 | RCL 1 | X² | X⇄Y | X≤Y? | GTO 1 | X⇄Y | GTO 0 | LBL 1 | X⇄Y | "
          "RCL 1 | R/S | GTO 2 | "},
