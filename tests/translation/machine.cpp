@@ -874,7 +874,8 @@ struct step_functions {
         else if (what == "->hms") {
             const long double time = v / sexagesimal() * 3600;
             const long double rest = std::fmod(std::fabs(time), 60);
-            m.lost_digits |= rest > 59.999L || (sexagesimal() != 1 && rest < 0.001L);
+            m.lost_digits |=
+                rest > 59.999L || (sexagesimal() != 1 && (rest < 0.1L || rest > 59.9L));
             return m.replace_x(from_seconds(time)), true;
         } else
             return false;

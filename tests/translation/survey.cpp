@@ -24,7 +24,9 @@ public:
             if (what == "gto" && !step.indirect)
                 open.push_back(source.find_label(step.operand, at + 1));
             if (what.starts_with("gto#") || what == "gsb#") open.push_back(step.operand - 1);
-            const bool skips = what.ends_with("0") || what.ends_with("y") ||
+            const bool compares = what[0] == 'x' && what.find_first_of("=<>") == 1 &&
+                                  what != "x<>y" && what != "x<>reg";
+            const bool skips = compares || what.starts_with("x!=") ||
                                has_word("fs? fc? isz dsz isg dse dsz65", what);
             const int next = at + std::max(step.width, 1);
             if (!ends(step)) open.push_back(next);
