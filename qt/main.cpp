@@ -55,6 +55,12 @@ protected:
     }
 };
 
+// Where the display goes before anybody is told, Qt leaves by exit(), and main() does not go on.
+void saveAtExit() {
+    const auto* application = static_cast<Application*>(qApp);
+    if (application && application->window) application->window->saveUnasked();
+}
+
 void saveScreenshot(QWidget& window, const QString& path) {
     if (window.grab().save(path)) return QCoreApplication::quit();
     fprintf(stderr, "quenderil-plus: cannot save the screenshot %s.\n", qPrintable(path));
@@ -117,6 +123,7 @@ int main(int argc, char** argv) {
     turn.reset();
     qdq::endOnSignals();
     application.window = &window;
+    atexit(saveAtExit);
     // Before the end of a session, which may take the display away first, or be called off.
     QObject::connect(&application, &QGuiApplication::commitDataRequest, &window,
                      &qdq::MainWindow::saveUnasked, Qt::DirectConnection);

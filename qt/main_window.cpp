@@ -166,7 +166,10 @@ void MainWindow::changeEvent(QEvent* event) {
     if (event->type() == QEvent::WindowStateChange) windowStateChanged();
     // A question that a menu asked leaves the keyboard with the menu bar.
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) face->setFocus();
-    if (event->type() == QEvent::ActivationChange && !isActiveWindow()) cancelPaste(true);
+    if (event->type() == QEvent::ActivationChange && !isActiveWindow()) {
+        cancelPaste(true);
+        autosaveTyped();
+    }
 }
 
 }  // namespace qdq

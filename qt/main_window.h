@@ -160,6 +160,7 @@ private:
     // --- Saved states ---
     void startAutosave();
     void autosaveSoon();
+    void autosaveTyped();
     bool keepState(const QString& path);  // with the paper, in a file of the program's own
     bool takeState(const QString& path);
     bool autosaveNow();

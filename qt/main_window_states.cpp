@@ -22,6 +22,20 @@ const char* const saveFailed =
                       "Cannot save the state. Check the path and the free space. The previous "
                       "state file is kept.");
 
+// Who works on with a full disk would lose it all when the session or the power ends. A box would
+// take the keys that are typed just then; a tip stays until it is clicked away, or no longer true.
+void tellUnsaved(bool unsaved) {
+    constexpr int day = 24 * 60 * minute;
+    constexpr int pointer = 24;  // tips are lower by that. Wayland shows none that stand apart.
+    const QString text = MainWindow::tr(saveFailed);
+    QWidget* used = QApplication::activeWindow();
+    if (unsaved && used)
+        QToolTip::showText(used->mapToGlobal(QPoint(0, used->height() - pointer)), text, used, {},
+                           day);
+    else if (!unsaved && QToolTip::text() == text)
+        QToolTip::hideText();
+}
+
 }  // namespace
 
 void MainWindow::startAutosave() {
@@ -29,17 +43,7 @@ void MainWindow::startAutosave() {
     autosaveTimer.setTimerType(Qt::PreciseTimer);
     connect(&autosaveTimer, &QTimer::timeout, this, [this] {
         const bool ready = !face->app() || qdq_save_ready(face->app());
-        if (ready && option(qdq_auto_save)) {
-            const bool fails = face->app() && !qdq_unused(face->app()) && !autosaveNow();
-            // Who works on would lose it all when the session or the power ends. A box would take
-            // the keys that are typed just now.
-            QWidget* used = QApplication::activeWindow();
-            if (fails && used)
-                QToolTip::showText(used->mapToGlobal(used->rect().bottomLeft()), tr(saveFailed),
-                                   used, {}, minute);
-            else if (!fails && QToolTip::text() == tr(saveFailed))
-                QToolTip::hideText();
-        }
+        if (ready) tellUnsaved(option(qdq_auto_save) && !autosaveNow());
         autosaveDue.setRemainingTime(ready ? minute : soon);
         autosaveTimer.start(ready ? minute : soon);
     });
@@ -50,6 +54,11 @@ void MainWindow::startAutosave() {
 // Who types on is not interrupted, but for a minute at most.
 void MainWindow::autosaveSoon() {
     autosaveTimer.start(int(std::min<qint64>(quiet, autosaveDue.remainingTime())));
+}
+
+// Who goes to another window may end the session there, and on Wayland nobody is told of that.
+void MainWindow::autosaveTyped() {
+    if (autosaveTimer.interval() < minute) autosaveTimer.start(0);
 }
 
 bool MainWindow::keepState(const QString& path) {
@@ -66,7 +75,7 @@ bool MainWindow::takeState(const QString& path) {
 }
 
 bool MainWindow::autosaveNow() {
-    return qdq_save_ready(face->app()) && !qdq_unused(face->app()) &&
+    return !face->app() || qdq_unused(face->app()) ||
            states.write(StateFiles::Recovery,
                         [this](const QString& path) { return keepState(path); });
 }
