@@ -2,6 +2,7 @@
 #include <malloc.h>
 
 #include <QApplication>
+#include <QPointer>
 #include <QScreen>
 #include <QTimer>
 #include <algorithm>
@@ -46,7 +47,7 @@ bool handedOver(const QString& path) {
 class Application : public QApplication {
 public:
     using QApplication::QApplication;
-    qdq::MainWindow* window = nullptr;
+    QPointer<qdq::MainWindow> window;
 
 protected:
     bool event(QEvent* event) override {

@@ -12,6 +12,7 @@
 #include <QMimeData>
 #include <QTest>
 #include <QTimer>
+#include <QToolTip>
 
 #include "core/mini_calculator.h"
 #include "face_widget.h"
@@ -213,6 +214,30 @@ TEST_F(Documents, ACalculatorThatNobodyUsedLeavesNoState) {
     }
     EXPECT_EQ(QDir(StateFiles::folder(StateFiles::Saved)).entryList({"*.qsv"}),
               QStringList("rpn.qsv"));
+}
+
+// The session may end from there.
+TEST_F(Documents, WhatWasTypedIsSavedOrTheUserIsToldWhenHeGoesToAnotherWindow) {
+    window->openDocument(rpn());
+    const auto typeAndGo = [&] {
+        window->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&*window));
+        type("4");
+        window->action("Stack and Registers...")->trigger();
+    };
+    const QString place = StateFiles::folder(StateFiles::Recovery);
+    const auto told = [] { return QToolTip::text().startsWith("Cannot save the state."); };
+    QDir().mkpath(QFileInfo(place).path());
+    QFile inTheWay(place);
+    ASSERT_TRUE(inTheWay.open(QFile::WriteOnly));
+    typeAndGo();
+    EXPECT_TRUE(QTest::qWaitFor(told, 2000));
+    EXPECT_FALSE(window->findChild<QMessageBox*>()) << "it would take the keys";
+
+    EXPECT_TRUE(inTheWay.remove());
+    typeAndGo();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QFile::exists(place + "/rpn.qsv"); }, 2000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !told(); }, 2000));
 }
 
 TEST_F(Documents, AStateThatIsOpenedIsNotWrittenOverBefore) {

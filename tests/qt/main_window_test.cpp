@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QAbstractButton>
 #include <QMenu>
 #include <QMenuBar>
 #include <QMessageBox>
@@ -68,6 +69,24 @@ TEST_F(Window, SaysWhyACalculatorCannotBeOpened) {
     const QString text = refusal(window);
     EXPECT_TRUE(text.startsWith("Cannot open " + pathOf("mini"))) << qPrintable(text);
     EXPECT_TRUE(text.contains("3")) << "the line: " << qPrintable(text);
+}
+
+TEST_F(Window, AsksOnWhenANoticeIsClosed) {
+    qdq::MainWindow window(folder());
+    window.show();
+    window.notice("Notice", "done");
+    auto* notice = window.findChild<QMessageBox*>();
+    ASSERT_TRUE(notice);
+    notice->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(notice));
+    bool answered = false;
+    window.ask(&window, QMessageBox::Question, "Question", "Go on?",
+               {{QMessageBox::Yes, [&] { answered = true; }}});
+    delete notice;
+    auto* question = window.findChild<QMessageBox*>();
+    ASSERT_TRUE(question);
+    question->button(QMessageBox::Yes)->click();
+    EXPECT_TRUE(answered);
 }
 
 TEST_F(Window, ChoosesFromTheCatalog) {
