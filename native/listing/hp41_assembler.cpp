@@ -342,6 +342,7 @@ public:
     Hp41Vocabulary() : Vocabulary("41") {}
     std::vector<step_sequence> named(std::string_view text,
                                      std::span<const qd_program_step>) const override {
+        if (text.empty()) return {};
         const auto [known, is_new] = known_[capitals].try_emplace(std::string(text));
         if (!is_new) return known->second;
         std::string name(without_label_mark(text));

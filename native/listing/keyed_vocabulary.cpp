@@ -52,6 +52,30 @@ std::string small_label(std::string_view mnemonic) {
                        has_word("f F", keys[1]) && has_word("a b c d e A B C D E", keys[2]);
     return label ? upper_case(keys[0]) + " " + lower_case(keys[2]) : "";
 }
+
+// The keys of "3.14", "-5" or "1E-3"; none for "05", which is a keycode, and for a single digit.
+std::vector<std::string_view> keys_of_number(std::string_view text) {
+    std::vector<std::string_view> keys;
+    const auto add = [&](std::string_view digits) {
+        const bool negative = digits.starts_with('-');
+        if (negative) digits.remove_prefix(1);
+        for (size_t i = 0; i < digits.size(); ++i) keys.push_back(digits.substr(i, 1));
+        if (negative) keys.push_back("CHS");
+        return digits;
+    };
+    const size_t end = std::min(text.find_first_of("Ee"), text.size());
+    const auto mantissa = add(text.substr(0, end));
+    if (mantissa.find_first_not_of("0123456789.") != mantissa.npos ||
+        std::ranges::count(mantissa, '.') > 1 || std::ranges::none_of(mantissa, is_digit) ||
+        (mantissa.size() > 1 && mantissa[0] == '0' && mantissa[1] != '.'))
+        return {};
+    if (end < text.size()) {
+        keys.push_back("EEX");
+        if (!all_digits(add(text.substr(end + 1)))) return {};
+    }
+    if (keys.size() == 1) keys.clear();
+    return keys;
+}
 }  // namespace
 
 struct KeyedVocabulary::Names {
@@ -275,27 +299,4 @@ step_sequence KeyedVocabulary::coded(std::span<const std::string_view> codes) co
 std::string KeyedVocabulary::unread(int line) const {
     return format_text("Line %d: no keycode or mnemonic recognized for HP-%s.", line,
                        upper_case(model).c_str());
-}
-
-std::vector<std::string_view> keys_of_number(std::string_view text) {
-    std::vector<std::string_view> keys;
-    const auto add = [&](std::string_view digits) {
-        const bool negative = digits.starts_with('-');
-        if (negative) digits.remove_prefix(1);
-        for (size_t i = 0; i < digits.size(); ++i) keys.push_back(digits.substr(i, 1));
-        if (negative) keys.push_back("CHS");
-        return digits;
-    };
-    const size_t end = std::min(text.find_first_of("Ee"), text.size());
-    const auto mantissa = add(text.substr(0, end));
-    if (mantissa.find_first_not_of("0123456789.") != mantissa.npos ||
-        std::ranges::count(mantissa, '.') > 1 || std::ranges::none_of(mantissa, is_digit) ||
-        (mantissa.size() > 1 && mantissa[0] == '0' && mantissa[1] != '.'))
-        return {};
-    if (end < text.size()) {
-        keys.push_back("EEX");
-        if (!all_digits(add(text.substr(end + 1)))) return {};
-    }
-    if (keys.size() == 1) keys.clear();
-    return keys;
 }

@@ -38,6 +38,3 @@ private:
     mutable std::array<std::map<std::string, Places, std::less<>>, 8>
         known_;  // also without capitals
 };
-
-// The keys of "3.14", "-5" or "1E-3"; none for "05", which is a keycode, and for a single digit.
-std::vector<std::string_view> keys_of_number(std::string_view text);
