@@ -60,10 +60,12 @@ private:
         return i;
     }
 
-    // A test or a counter right before it can skip it.
+    // A test, a counter or SOLVE right before it can skip it.
     bool is_guarded(size_t i) const {
         while (i > 0 && items[i - 1].what == item_kind::place) i--;
-        return i > 0 && items[i - 1].command && skips_instruction(items[i - 1].command->name);
+        if (i == 0) return false;
+        const sequence_item& before = items[i - 1];
+        return skips_instruction(before.command ? before.command->name : before.branch);
     }
 
     bool go_farther(size_t i) {
@@ -102,7 +104,7 @@ private:
 
     // "X=0?, jump here, jump there, here" is "X!=0?, jump there".
     bool turn_test(size_t i) {
-        if (i + 2 > items.size() || items[i - 1].what == item_kind::place || is_guarded(i - 1) ||
+        if (i + 2 > items.size() || !items[i - 1].command || is_guarded(i - 1) ||
             items[i + 1].what != item_kind::jump ||
             !is_among(items[i].place, i + 2, behind_places(i + 2)))
             return false;

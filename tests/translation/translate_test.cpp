@@ -130,6 +130,10 @@ TEST(Translate, WritesNoDetours) {
          "RCL 1 | R/S | GTO 2 | "},
         {"65", "29c", "LBLA X<=Y?:SKIP2 CHS NOP RCL1 RTN",
          "g LBL 0 | f x≤y? | CHS | RCL 1 | g RTN | GTO 0 | "},
+        // Without a root SOLVE skips the branch.
+        {"34c", "15c", "LBLA SOLVE1 GTO2 0 RTN LBL2 2 * RTN LBL1 X^2 RCL1 - RTN",
+         "f LBL A | f SOLVE 1 | GTO 2 | 0 | g RTN | f LBL 2 | 2 | × | g RTN | f LBL 1 | g x^2 | "
+         "RCL 1 | − | g RTN | "},
         // The calculators show all steps of their memory.
         {"67", "11c", "LBLA SIN RTN LBLB COS R/S R/S R/S R/S R/S R/S",
          "f LBL A | SIN | R/S | f LBL B | COS | f LBL 0 | R/S | GTO 0 | "},
