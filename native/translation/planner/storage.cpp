@@ -170,13 +170,20 @@ written_command command_writer::write_prompt(int index) {
     made = written_command(catalog);
     const char* clear = to_topcat ? "CF3" : "CF:22";
     const char* keyed = to_topcat ? "F3?" : "F:22?";
-    if (!catalog.has(clear) || !catalog.has(keyed)) {
+    // A test can have skipped the number, and what is shown then stays.
+    const bool always = states[at] == entry_state::goes_on;
+    if (!always || !catalog.has(clear) || !catalog.has(keyed)) {
         tell(
             "Where the program stops behind a number of its own, press CLX before you key "
             "another.");
         use("R/S");
         return made;
     }
+    using namespace stack_mask;
+    if (program_liveness(flow, states)[at] & (y | z | t))
+        tell(
+            "Where the program stops behind a number of its own, key one number only, without "
+            "CLX.");
     free_registers free(catalog, homes.taken, homes.limit);
     const int t = free.take();
     command_sequence written(catalog);
