@@ -10,6 +10,7 @@
 #include "listing/reader.h"
 #include "proof.h"
 #include "samples.h"
+#include "translation/notes.h"
 
 namespace {
 
@@ -146,6 +147,15 @@ TEST(Translate, WritesNoDetours) {
         EXPECT_TRUE(qd_program_translate(program, target, report)) << report.message;
         EXPECT_EQ(listing(program), expected);
     }
+}
+
+// GTO 5 finds the end of the first function, and not the routine.
+TEST(Translate, NamesOnlyWhatKeysStart) {
+    qd_program program =
+        written("34c", "LBLA X=0? GTO5 1 + LBL5 RTN LBLB GSB5 1 + RTN LBL5 2 * RTN");
+    translation_report report;
+    ASSERT_TRUE(qd_program_translate(program, "15c", report)) << report.message;
+    EXPECT_EQ(translation_notes(program, "34c"), "");
 }
 
 struct hp41_example {

@@ -347,10 +347,18 @@ private:
 
     // Keys that start a program in its source start it with another label, or at a step.
     void note_entries() {
-        std::set<std::string> known;  // a key finds the first label of its name
+        // A key finds the first label of its name, and that need be no entry.
+        const auto hidden = [&](const source_command& label) {
+            return source.model != "95c" &&
+                   std::ranges::any_of(flow.commands, [&](const source_command& other) {
+                       return other.name == label.name && other.step < label.step;
+                   });
+        };
+        std::set<std::string> known;
         for (const int i : entries(flow)) {
             if (qd_program_step_targets(source.model) && i > 0) entry_places[i] = any_label;
             if (flow[i].kind != command_kind::label && source.model != "95c") continue;
+            if (hidden(flow[i])) continue;
             const std::string label =
                 source.model == "95c" ? std::string(1, flow[i].slot) : flow[i].name.substr(3);
             const bool kept = source.model != "95c" && !numbers && !pieces[i].commands.empty();
