@@ -162,7 +162,9 @@ void StateFiles::goOnFrom(const QString& model, const State& state) {
     }
     written[state.kind] = stampOf(state.path);
     const Kind other = state.kind == Saved ? Recovery : Saved;
-    if (sameContents(path(other), state.path)) written[other] = stampOf(path(other));
+    // After a crash, the saved state is what this calculator was before.
+    const bool past = state.kind == Recovery && stampOf(path(Saved)).time < state.savedAt;
+    if (past || sameContents(path(other), state.path)) written[other] = stampOf(path(other));
 }
 
 QString StateFiles::keep(const QString& path) const {
@@ -177,13 +179,22 @@ QString StateFiles::keep(const QString& path) const {
 bool StateFiles::write(Kind kind, const std::function<bool(const QString&)>& save) {
     const QString file = path(kind);
     QDir().mkpath(folder(kind));
-    if (QFileInfo(file).size() > 0 && stampOf(file) != written[kind] && putAside(file).isEmpty())
-        return false;
+    // Both at once: who goes on from one of them after a crash takes the other one for its past.
+    for (const Kind one : {Recovery, Saved})
+        if (!takeOver(one) && one == kind) return false;
     const bool saved = save(file);
     if (saved) makeLatest(file);
     written[kind] = stampOf(file);  // its own now, also where only its paper found no room
     if (saved) forgetOldest();
     return saved;
+}
+
+bool StateFiles::takeOver(Kind kind) {
+    const QString file = path(kind);
+    const Stamp now = stampOf(file);
+    if (now.size > 0 && now != written[kind] && putAside(file).isEmpty()) return false;
+    written[kind] = now;
+    return true;
 }
 
 // The file keeps its name, too, until the new one replaces it.

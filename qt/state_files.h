@@ -53,6 +53,8 @@ private:
         bool operator==(const Stamp&) const = default;
     };
     static Stamp stampOf(const QString& path);
+    // Puts aside what another calculator has left there. False when that cannot be done.
+    bool takeOver(Kind kind);
     QString putAside(const QString& path) const;  // its new place; empty when it cannot be done
     void forgetOldest() const;
     void makeLatest(const QString& path) const;

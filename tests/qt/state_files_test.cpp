@@ -65,7 +65,7 @@ TEST_F(States, OnlyWhatACalculatorWentOnFromIsReplaced) {
         {"the first start", "", "", 0, false, ""},
         {"ordinary life", "program", "program", 100, true, ""},
         {"starting anew", "program", "program", 100, false, "program"},
-        {"after a crash", "yesterday", "today", 10, true, "yesterday"},
+        {"after a crash", "yesterday", "today", 10, true, ""},
         {"starting anew after a crash", "yesterday", "today", 10, false, "today yesterday"},
         {"recovery was off for a while", "today", "long ago", 1000, true, "long ago"},
     };
@@ -84,6 +84,19 @@ TEST_F(States, OnlyWhatACalculatorWentOnFromIsReplaced) {
             }
         EXPECT_EQ(aside(), c.aside) << c.what;
     }
+}
+
+// A calculator's own past would soon push out those that were put aside.
+TEST_F(States, CrashesPutNothingAside) {
+    lay(StateFiles::Saved, "41cx.qsv", "another one", 100);
+    for (int day = 0; day < 12; ++day) {
+        StateFiles files;
+        day ? files.goOnFrom("41cx", *files.latest("41cx")) : files.startAnew("41cx");
+        const auto ends = day % 2 ? StateFiles::Saved : StateFiles::Recovery;  // or crashes
+        for (const auto kind : {StateFiles::Recovery, ends})
+            EXPECT_TRUE(files.write(kind, save(QByteArray::number(day))));
+    }
+    EXPECT_EQ(aside(), "another one");
 }
 
 TEST_F(States, AStateWhosePaperFoundNoRoomIsNotPutAside) {
@@ -295,7 +308,7 @@ TEST_F(States, NothingIsLostInAnyOrder) {
             const auto at = windows.begin() + long(random() % windows.size());
             Window& window = **at;
             if (what <= 3) edit(window);
-            if (what == 4) write(window, StateFiles::Recovery);
+            if (what == 4) write(window, resume ? StateFiles::Recovery : StateFiles::Saved);
             if (what == 5) openFile(window);
             if (what == 6 || what == 7) leave(window);
             if (what == 7) open(window, resume);
