@@ -79,6 +79,11 @@ std::string qd_firmware_label(std::string_view name) {
     return std::string(name);
 }
 
+bool qd_firmware_is_another(std::string_view name) {
+    const auto family = family_of(name);
+    return !family.empty() && family.front().name != name;
+}
+
 bool qd_firmware_select(qdq_app& app, const std::string& name, std::string& error) {
     const auto offered = qd_firmware_names(app);
     if (std::ranges::find(offered, name) == offered.end()) {

@@ -12,6 +12,8 @@ struct qdq_app;
 std::vector<std::string> qd_firmware_names(const qdq_app&);
 std::string qd_firmware_current(const qdq_app&);
 std::string qd_firmware_label(std::string_view name);  // for people; the name when it has none
+// Whether it takes the place of a model's original one. Any other name is the owner's own choice.
+bool qd_firmware_is_another(std::string_view name);
 
 // Changes it, and clears the memory as a change of batteries does.
 bool qd_firmware_select(qdq_app&, const std::string& name, std::string& error);

@@ -30,14 +30,19 @@ std::string name_of_skin(const std::string& path) {
     return {};
 }
 
-// The definition with the firmware that the state was saved with.
+// The definition with the firmware that the state was saved with. Two folders of one model may have
+// different names for it.
 std::string definition_of(const qdq_app& app, const SavedState& state, std::string& error) {
     const std::string& current = app.machine.definition_path;
-    if (state.firmware == qd_firmware_current(app)) return current;
+    const std::string name = qd_firmware_current(app);
+    const bool same_model = equal_ignoring_case(state.model, model_of(*app.machine.sim));
+    if (state.firmware == name) return current;
     const auto offered = qd_firmware_names(app);
     if (std::ranges::find(offered, state.firmware) != offered.end())
         return folder_of(current) + state.firmware + ".qcf";
-    error = equal_ignoring_case(state.model, model_of(*app.machine.sim))
+    if (same_model && !qd_firmware_is_another(name) && !qd_firmware_is_another(state.firmware))
+        return current;
+    error = same_model
                 ? format_text("The saved state needs the firmware \"%s\", which is not there.",
                               printable(state.firmware).c_str())
                 : format_text("The saved state belongs to another calculator, the \"%s\".",

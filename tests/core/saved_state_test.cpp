@@ -173,6 +173,17 @@ TEST_F(SavedStates, LetTheClockGoOnMeanwhile) {
     settings().wall_clock = get_wall_clock_us;
 }
 
+TEST_F(SavedStates, GoOnInAnotherFolderOfTheirModel) {
+    mini.add("blue", "mini-blue", MiniCalculator::skin("mini"));
+    const auto app = open(mini.path());
+    scramble(*app->machine.sim, 1);
+    const Contents before = contents(*app->machine.sim);
+    ASSERT_TRUE(qd_state_save(*app, path));
+    const auto other = open(mini.root + "blue/mini-blue.kml");
+    ASSERT_TRUE(qd_state_restore(*other, path)) << qd_state_notice();
+    EXPECT_EQ(difference(before, contents(*other->machine.sim)), "");
+}
+
 TEST_F(SavedStates, KeepTheOldFileWhenTheyCannotBeWritten) {
     const auto app = open(mini.path());
     for (const std::string& place : {std::string(), mini.root, mini.root + "no/where.qsv"})
@@ -195,8 +206,7 @@ TEST_F(SavedStates, AreRefusedWithAReasonWhenSomethingIsWrong) {
         {"</state>", "", "cut short"},
         {"<?xml", "<!DOCTYPE state [<!ENTITY a 'b'>]><?xml", "damaged"},
         {"model=\"41c\"", "model=\"15c\"", "another calculator, the \"15c\""},
-        {"firmware=\"41c\"", "firmware=\"15c\"", "needs the firmware \"15c\""},
-        {"firmware=\"41c\"", "firmware=\"../../41c\"", "needs the firmware"},
+        {"firmware=\"41c\"", "firmware=\"15c-ce\"", "needs the firmware \"15c-ce\""},
         {"model=\"41c\"", "", "damaged"},
         {"<switch number=\"0\"", "<switch number=\"4\"", "damaged"},
         {"<state ", "<state clock=\"noon\" ", "damaged"},
