@@ -5,7 +5,10 @@
 
 void hp75_doslink::set_files(const std::string& input, const std::string& output) {
     if (input != input_path_) input_.reset();
-    if (output != output_path_) output_.reset();
+    if (output != output_path_) {
+        output_.reset();
+        unwritten_.clear();
+    }
     input_path_ = input;
     output_path_ = output;
 }
@@ -13,15 +16,19 @@ void hp75_doslink::set_files(const std::string& input, const std::string& output
 void hp75_doslink::clear() {
     input_.reset();
     output_.reset();
+    unwritten_.clear();
 }
 
-// Each byte is written at once: the user looks at the file while the HP-75 goes on.
+// Each byte is written at once: the user looks at the file while the HP-75 goes on. On a full disk
+// they wait for room, so that the file has no gap.
 void hp75_doslink::receive(uint8_t byte, bool) {
-    if (!output_ && may_write_file(output_path_))
+    if (!output_ && may_write_file(output_path_)) {
         output_.reset(std::fopen(output_path_.c_str(), "wb"));
+        if (output_) std::setvbuf(output_.get(), nullptr, _IONBF, 0);
+    }
     if (!output_) return;
-    std::fputc(byte, output_.get());
-    std::fflush(output_.get());
+    unwritten_ += static_cast<char>(byte);
+    unwritten_.erase(0, std::fwrite(unwritten_.data(), 1, unwritten_.size(), output_.get()));
 }
 
 std::optional<uint8_t> hp75_doslink::next_byte() {

@@ -135,4 +135,5 @@ private:
 
     std::string input_path_, output_path_;
     File input_, output_;
+    std::string unwritten_;  // for there was no room on the disk
 };

@@ -1,6 +1,9 @@
 // The devices on the HP-75's loop, by the frames that they take and answer.
 #include "hp75/devices.h"
 
+#include <sys/resource.h>
+
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 
@@ -160,6 +163,25 @@ TEST_F(Hp75Devices, DoslinkReadsAndWritesFiles) {
     EXPECT_EQ(link.frame(0x560), 0x540) << "the file has been read";
     link.clear();
     EXPECT_EQ(link.frame(0x560), 'a');
+}
+
+TEST_F(Hp75Devices, DoslinkWaitsForRoomOnTheDisk) {
+    const std::string out = folder / "OUT.DAT";
+    const auto let_files_have = [](rlim_t bytes) {
+        const rlimit limit{bytes, RLIM_INFINITY};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    };
+    signal(SIGXFSZ, SIG_IGN);
+    hp75_doslink link;
+    link.set_files("", out);
+    link.frame(0x49A);
+    link.frame(0x43D);
+    let_files_have(5);
+    for (const char c : std::string("one, two, three")) link.frame(static_cast<uint16_t>(c));
+    let_files_have(RLIM_INFINITY);
+    link.frame('.');
+    std::ifstream written(out);
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(written), {}), "one, two, three.");
 }
 
 TEST_F(Hp75Devices, PrinterPrintsLines) {
