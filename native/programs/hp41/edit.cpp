@@ -257,9 +257,12 @@ std::optional<std::vector<size_t>> import_programs(hp41_ram_image& ram, hp41_cod
         program.back() &= static_cast<uint8_t>(~permanent);
         const hp41_chain chain(ram);
         const std::string name = hp41_program_name(program);
+        // Those of the same listing are there already; they do not replace each other.
         std::vector<size_t> namesakes;
         for (size_t i = 0; !name.empty() && i < chain.programs.size(); ++i)
-            if (hp41_program_name(chain.program(i)) == name) namesakes.push_back(i);
+            if (std::ranges::find(stored, i) == stored.end() &&
+                hp41_program_name(chain.program(i)) == name)
+                namesakes.push_back(i);
         if (namesakes.size() > 1) return fail("More than one HP-41 program has the imported name.");
         const size_t index = namesakes.empty() ? chain.programs.size() : namesakes[0];
         const bool done = namesakes.empty() ? append_programs(ram, program, message)
