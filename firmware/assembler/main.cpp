@@ -41,5 +41,11 @@ int main(int count, char** arguments) {
     if (error.empty()) result.put(words, error);
     if (!error.empty()) return fail(words_path + ": " + error);
     if (!result.write(arguments[3])) return fail(std::string("cannot write ") + arguments[3]);
+    const std::string missing = missing_words(words, result.arch());
+    if (!missing.empty() && !words_path.ends_with(".asm"))
+        std::fprintf(stderr,
+                     "%s has no words at %s. If it is not complete, the calculator will fail or "
+                     "calculate wrongly.\n",
+                     words_path.c_str(), missing.c_str());
     return 0;
 }

@@ -1,5 +1,7 @@
 #include "rom_words.h"
 
+#include <set>
+
 #include "assemble.h"
 #include "base/files.h"
 #include "base/text.h"
@@ -50,4 +52,21 @@ std::vector<rom_line> read_rom_words(const std::string& path, int arch, std::str
     if (text->starts_with("MOD1") || text->starts_with("MOD2"))
         return module_words(path, arch, error);
     return read_object_file(*text, arch, error);
+}
+
+std::string missing_words(const std::vector<rom_line>& words, int arch) {
+    constexpr int rom = 256;              // the smallest that these calculators have
+    std::set<std::pair<int, int>> there;  // by bank and address
+    for (const rom_line& word : words)
+        for (int bank = 0; word.banks >> bank; ++bank)
+            if (word.banks >> bank & 1) there.emplace(bank, word.address);
+    for (const auto& [bank, address] : there)
+        for (const int next : {address / rom * rom, address + 1}) {
+            int end = next;
+            while (end / rom == address / rom && !there.contains({bank, end})) ++end;
+            if (end == next) continue;
+            return format_text(arch == arch_nut ? "%04x to %04x" : "%04o to %04o",
+                               static_cast<unsigned>(next), static_cast<unsigned>(end - 1));
+        }
+    return {};
 }

@@ -135,6 +135,20 @@ TEST(Templates, take_a_listing_or_a_dump) {
               "line 2 is of a dump, and others are of a listing. A du");
 }
 
+TEST(Templates, tell_what_a_dump_lacks) {
+    const auto missing = [](const std::set<int>& lost, int end, int arch, unsigned banks = 1) {
+        std::vector<rom_line> words;
+        for (int address = 0; address < end; ++address)
+            if (!lost.contains(address)) words.push_back({banks, address, 0});
+        return missing_words(words, arch);
+    };
+    EXPECT_EQ(missing({}, 768, arch_classic), "");
+    EXPECT_EQ(missing({}, 920, arch_nut), "0398 to 03ff");
+    EXPECT_EQ(missing({}, 920, arch_woodstock, 2), "1630 to 1777");
+    EXPECT_EQ(missing({0, 1, 300}, 768, arch_nut), "0000 to 0001");
+    EXPECT_EQ(missing({300, 301}, 768, arch_nut), "012c to 012d");
+}
+
 TEST(Templates, take_a_module_file_with_its_banks) {
     written_module rom;
     rom.with("0 1 2 3 5 5b2");
