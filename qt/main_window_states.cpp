@@ -118,6 +118,17 @@ void MainWindow::resumeLatest(const QString& model) {
     QString refused;
     for (const auto& state : states.found(model)) {
         if (takeState(state.path)) {
+            const QString otherRom = QString::fromStdString(qdq_state_notice());
+            if (!otherRom.isEmpty()) {
+                // It cannot go on in the middle of what other microcode did.
+                qdq_reset(face->app());
+                states.startAnew(model);
+                error(tr("Open Calculator"),
+                      tr("%1 It was switched off and on. File > Open State brings back the old "
+                         "state.")
+                          .arg(otherRom));
+                return;
+            }
             states.goOnFrom(model, state);
             if (!refused.isEmpty())
                 error(tr("Open Calculator"),

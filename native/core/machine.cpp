@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "base/sha256.h"
+#include "engine/memory.h"
 #include "face/kml.h"
 
 namespace {
@@ -26,6 +28,24 @@ void take_over(Machine& machine) {
     ++machine.restarts;
 }
 
+std::string digest_of_rom(sim_handle& sim) {
+    constexpr int block = 256;  // is there as a whole, or not at all
+    std::string words;
+    const auto add = [&](int value) {
+        words += {static_cast<char>(value >> 8), static_cast<char>(value)};
+    };
+    add(sim.arch_variant);  // says how banks switch
+    for (int bank = 0; bank < sim_get_max_rom_bank(sim); ++bank)
+        for (int first = 0; first < sim_get_max_rom_addr(sim); first += block) {
+            if (!sim_read_rom(sim, bank, first)) continue;
+            add(bank);
+            add(first);
+            for (int at = first; at < first + block; ++at)
+                add(sim_read_rom(sim, bank, at).value_or(0));
+        }
+    return sha_256_text(calc_sha_256(words));
+}
+
 }  // namespace
 
 bool machine_open(Machine& machine, const std::string& definition_path, std::string& error) {
@@ -33,6 +53,7 @@ bool machine_open(Machine& machine, const std::string& definition_path, std::str
     if (!sim) return false;
     machine.sim = std::move(sim);
     machine.definition_path = definition_path;
+    machine.rom = digest_of_rom(*machine.sim);
     sim_start(*machine.sim);
     return true;
 }
@@ -40,6 +61,7 @@ bool machine_open(Machine& machine, const std::string& definition_path, std::str
 void machine_swap(Machine& machine, Machine& other) {
     std::swap(machine.sim, other.sim);
     std::swap(machine.definition_path, other.definition_path);
+    std::swap(machine.rom, other.rom);
     std::swap(machine.display, other.display);
     take_over(machine);
     take_over(other);

@@ -90,7 +90,7 @@ void go_on_with_clock(qdq_app& app, int64_t since) {
     app.clock.host_clock = since > now - ten_years && since < now ? since : 0;
 }
 
-bool restore(qdq_app& app, const std::string& path, std::string& error) {
+bool restore(qdq_app& app, const std::string& path, std::string& notice, std::string& error) {
     const auto bytes = read_whole(path, largest_state);
     if (!bytes) {
         error = "The saved state cannot be read.";
@@ -116,6 +116,8 @@ bool restore(qdq_app& app, const std::string& path, std::string& error) {
     if (!qd_reconfigure(app, definition, fill, error)) return false;
     go_on_with_clock(app, state->clock);
     for (const auto& step : steps) step(app);
+    if (!state->rom.empty() && state->rom != app.machine.rom)
+        notice = "The calculator has another ROM than when its state was saved.";
     return true;
 }
 
@@ -134,6 +136,7 @@ std::string state_text(const qdq_app& app, sim_handle& sim) {
     SavedState state{
         model_of(sim), qd_firmware_current(app), name_of_skin(app.skin.path), snapshot_of(sim), {}};
     sim_event(sim, event_save_done);
+    state.rom = app.machine.rom;
     if (sim_find_clock(sim)) state.clock = app.clock.host_clock;
     for (const auto& section : sockets().state_sections)
         for (auto& saved : section.save(app, sim)) state.sections.push_back(std::move(saved));
@@ -147,9 +150,9 @@ bool qd_state_save(qdq_app& app, const std::string& path, bool own) {
 }
 
 bool qd_state_restore(qdq_app& app, const std::string& path) {
-    std::string error;
-    const bool ok = restore(app, path, error);
-    qd_state_notice_set(ok ? std::string() : std::move(error));
+    std::string notice, error;
+    const bool ok = restore(app, path, notice, error);
+    qd_state_notice_set(ok ? notice : error);
     return ok;
 }
 

@@ -37,6 +37,7 @@ struct SavedState {
     MachineSnapshot machine;            // modules have no path, but the name of their file
     std::vector<xml_element> sections;  // of rooms above the core
     int64_t clock = 0;                  // the host's, when the calculator's last followed it
+    std::string rom{};                  // of the machine; older states have none
 };
 xml_element write_state(const SavedState&);
 // None with the reason, in words for the user.

@@ -146,6 +146,7 @@ SavedState read_root(const xml_element& root) {
         throw fault{"The saved state was written by another version of the program."};
     SavedState state{text_of(root, "model"), text_of(root, "firmware"), {}, {}, {}};
     if (const auto* skin = root.find("skin")) state.skin = *skin;
+    if (const auto* rom = root.find("rom")) state.rom = *rom;
     if (const auto* clock = root.find("clock")) {
         const auto time = parse_integer(*clock, 10);
         if (!time) refuse(root);
@@ -176,6 +177,7 @@ xml_element write_state(const SavedState& state) {
                      "",
                      {}};
     if (!state.skin.empty()) root.attributes.emplace_back("skin", state.skin);
+    if (!state.rom.empty()) root.attributes.emplace_back("rom", state.rom);
     if (state.clock) root.attributes.emplace_back("clock", std::to_string(state.clock));
     auto& out = root.children;
     for (size_t n = 0; n < machine.switches.size(); ++n)

@@ -14,6 +14,7 @@
 #include <QTimer>
 #include <QToolTip>
 
+#include "base/files.h"
 #include "core/mini_calculator.h"
 #include "face_widget.h"
 #include "main_window.h"
@@ -199,6 +200,34 @@ TEST_F(Documents, TheStateBeforeServesWhenTheLatestCannotBeRestored) {
     EXPECT_TRUE(window->openDocument(rpn()));
     EXPECT_TRUE(said().contains("The calculator goes on from the one saved"));
     EXPECT_TRUE(shown().startsWith("42"));
+}
+
+// The first dump of a ROM was cut short, and its owner tried the calculator before he made another.
+TEST_F(Documents, ACalculatorWithAnotherRomIsSwitchedOffAndOn) {
+    const std::string own = mini.root + "own/";
+    std::filesystem::copy(FACES "/rpn", own);
+    const std::string whole = read_whole(own + "rpn.qcf", 1 << 20).value();
+    std::string damaged = whole;
+    for (const std::string word : {"0x0000\" data=\"0x", "0x0001\" data=\"0x"})
+        damaged.replace(damaged.find(word) + word.size(), 3, "003");  // it goes to itself for ever
+    mini.write("own/rpn.qcf", damaged);
+    const QString calculator = folder + "own/rpn.kml";
+    window->openDocument(calculator);
+    type("4");
+    EXPECT_EQ(shown(), "");
+    restart();
+
+    mini.write("own/rpn.qcf", whole);
+    window->openDocument(calculator);
+    EXPECT_TRUE(
+        said().startsWith("The calculator has another ROM than when its state was saved. "));
+    type("42");
+    EXPECT_TRUE(shown().startsWith("42"));
+    restart();
+    window->openDocument(calculator);
+    EXPECT_EQ(said(), "");
+    EXPECT_TRUE(shown().startsWith("42"));
+    EXPECT_EQ(QDir(StateFiles::folder(StateFiles::Saved)).entryList({"rpn-*-*.qsv"}).size(), 1);
 }
 
 TEST_F(Documents, ACalculatorThatNobodyUsedLeavesNoState) {
