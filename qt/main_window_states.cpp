@@ -87,6 +87,10 @@ bool MainWindow::saveCalculator() {
     const auto save = [this](const QString& path) { return keepState(path); };
     const bool recovery = option(qdq_auto_save);
     const bool recovered = recovery && states.write(StateFiles::Recovery, save);
+    if (recovered) {  // closing the window leaves it, too, and must not write a later state
+        autosaveDue.setRemainingTime(minute);
+        autosaveTimer.start(minute);
+    }
     if (!option(qdq_save_on_exit)) return recovered || !recovery;
     // The same to the last byte: whoever goes on from one of them knows the other one, too.
     const QString copied = states.path(StateFiles::Recovery);

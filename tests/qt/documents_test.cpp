@@ -319,6 +319,21 @@ TEST_F(Documents, OneOfTheTwoFilesIsEnough) {
     }
 }
 
+// Two files that differ would cost one of the ten states that are kept for the user each time.
+TEST_F(Documents, SessionsThatFollowEachOtherPutNothingAside) {
+    for (int session = 0; session < 3; ++session) {
+        window->activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&*window));
+        window->openDocument(KEYED_SKIN);  // it never sleeps
+        type("4");
+        window->close();
+        QTest::qWait(50);  // the program ends a little later
+        restart();
+    }
+    const QDir states(StateFiles::folder(StateFiles::Saved));
+    EXPECT_EQ(states.entryList({"25*.qsv"}), QStringList("25.qsv"));
+}
+
 TEST_F(Documents, NothingIsLeftUnsavedWithoutAsking) {
     window->openDocument(rpn());
     type("42");
