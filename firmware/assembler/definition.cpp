@@ -77,6 +77,14 @@ xmlNodePtr find_chip(xmlNodePtr node, const char* type) {
     });
 }
 
+void set_flag_name(xmlNodePtr flag, const std::string& name) {
+    set(flag, "number", name);
+    if (name.starts_with("cf"))
+        set(flag, "chip_id", "crc");
+    else
+        xmlUnsetProp(flag, xml("chip_id"));
+}
+
 // Of a slide switch.
 xmlNodePtr find_position(xmlNodePtr root, int number, int position) {
     const xmlNodePtr found = find_numbered(root, "switch", "number", number);
@@ -167,6 +175,23 @@ std::vector<std::string> definition::positions(int number) const {
     return names;
 }
 
+std::string definition::flag_of(int number, int position) const {
+    const xmlNodePtr node = find_position(xmlDocGetRootElement(doc->xml), number, position);
+    if (!node) return {};
+    xmlNodePtr sets =
+        find(node->children, "flag", [](xmlNodePtr one) { return attribute(one, "value") == "1"; });
+    if (!sets) sets = find(node->children, "flag", [](xmlNodePtr) { return true; });
+    return sets ? attribute(sets, "number") : std::string();
+}
+
+void definition::exchange_flags(const std::string& one, const std::string& other) {
+    find(xmlDocGetRootElement(doc->xml), "flag", [&](xmlNodePtr flag) {
+        const std::string name = attribute(flag, "number");
+        if (name == one || name == other) set_flag_name(flag, name == one ? other : one);
+        return false;  // go on to the last one
+    });
+}
+
 void definition::set_switch(int number, int position, const std::string& flag, bool value) {
     const xmlNodePtr node = find_position(xmlDocGetRootElement(doc->xml), number, position);
     if (!node) return;
@@ -177,8 +202,7 @@ void definition::set_switch(int number, int position, const std::string& flag, b
         if (attribute(one, "number") == flag) sets = one;
     }
     if (!sets) sets = xmlNewChild(node, nullptr, xml("flag"), nullptr);
-    if (flag.starts_with("cf")) set(sets, "chip_id", "crc");
-    set(sets, "number", flag);
+    set_flag_name(sets, flag);
     set(sets, "value", value ? "1" : "0");
 }
 

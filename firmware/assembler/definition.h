@@ -25,8 +25,12 @@ public:
     void set_arch_variant(int);
     // The names of a slide switch's positions.
     std::vector<std::string> positions(int switch_number) const;
+    // The flag that a slide switch sets in that position.
+    std::string flag_of(int switch_number, int position) const;
     // Of its flags a slide switch sets none but this one in that position.
     void set_switch(int number, int position, const std::string& flag, bool value);
+    // Wherever slide switches set one of them.
+    void exchange_flags(const std::string& one, const std::string& other);
     // The bit of a display register that lights the segment of a digit; -1, -1 for none.
     void set_segment(int digit, char segment, int reg, int bit);
     // Every word goes into each memory that covers it in one of the word's banks.

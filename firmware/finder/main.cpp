@@ -29,6 +29,9 @@ void write_program_switch(definition& calculator, const Bench::Flag& flag) {
         int position = 0;
         for (const std::string& name : calculator.positions(number)) {
             const bool run = name == "RUN";
+            // What had the flag before, such as the HP-55's TIMER, gets the one that is free now.
+            if (name.ends_with("PRGM"))
+                calculator.exchange_flags(calculator.flag_of(number, position), flag.name);
             if (run || name.ends_with("PRGM"))
                 calculator.set_switch(number, position, flag.name, flag.value == run);
             ++position;

@@ -122,6 +122,20 @@ TEST(Templates, have_switches_that_readers_and_printers_leave_alone) {
     }
 }
 
+// Which flag writes programs is found out with the ROM.
+TEST(Templates, exchange_the_flags_of_switches) {
+    std::string error;
+    definition timer = definition::read(TEMPLATES "/55.qcf", error);
+    timer.exchange_flags(timer.flag_of(1, 1), "f2");
+    EXPECT_EQ(timer.flag_of(1, 0), "f1");
+    EXPECT_EQ(timer.flag_of(1, 1), "f2");
+    definition printer = definition::read(TEMPLATES "/97.qcf", error);
+    printer.exchange_flags(printer.flag_of(2, 0), "cf3");
+    EXPECT_EQ(printer.flag_of(1, 1), "cf2");
+    EXPECT_EQ(printer.flag_of(1, 2), "cf1");
+    EXPECT_EQ(printer.flag_of(2, 0), "cf3");
+}
+
 // A listing has the word first, and the source behind the address.
 TEST(Templates, take_a_listing_or_a_dump) {
     const std::string heading = "  the source\n", first = "   12    1740  0000  nop\n",
