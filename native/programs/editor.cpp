@@ -104,9 +104,10 @@ std::optional<qd_program_step> qd_editor::edited_row(std::string_view text) {
         message = "Enter one instruction.";
         return std::nullopt;
     }
+    // Functions have several names there. The calculator's own is the one that comes back from it.
+    if (kind_ == program_kind::hp41) return hp41_row(text);
     for (const auto& choice : choices_)
         if (equal_ignoring_case(codes_of(choice), text)) return choice;
-    if (kind_ == program_kind::hp41) return hp41_row(text);
     if (kind_ != program_kind::keyed || text.size() > typed_limit) return std::nullopt;
     qd_editor_draft one;
     const std::string listing = "# model: " + model_ + "\n01  " + std::string(text) + "\n";

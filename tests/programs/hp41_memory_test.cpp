@@ -454,3 +454,21 @@ TEST_F(Hp41Memory, KeepsCommentsOfProgramsThatGetOtherNumbers) {
     ASSERT_TRUE(editor.open(app, 0));
     EXPECT_EQ(editor.text(), "# model: 41cx\n01 LBL \"BB\"  # second\n02 END\n");
 }
+
+TEST_F(Hp41Memory, KeepsCommentsWhereAStepHasSeveralNames) {
+    open();
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0));
+    ASSERT_TRUE(editor.import("# title: Area\nLBL \"AA\"  # entry\nEND\n") && editor.apply());
+    for (const auto& choice : editor.choices())
+        if (choice.text.ends_with("?")) editor.edit("insert", 1, codes_of(choice));
+    ASSERT_TRUE(editor.edit("insert", 1, "F2 0D 41"));  // characters that a listing has not
+    ASSERT_TRUE(editor.edit("insert", 1, "=50"));
+    const std::string shown = editor.text();
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(editor.text(), shown);
+    EXPECT_TRUE(
+        shown.starts_with("# model: 41cx\n# title: Area\n01 LBL \"AA\"  # entry\n02 50\n"
+                          "03 BYTES F2 0D 41\n04 X"))
+        << shown;
+}

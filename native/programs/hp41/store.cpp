@@ -228,11 +228,14 @@ bool write(qdq_app& app, int& index, const qd_editor_draft& draft, std::string& 
 }  // namespace
 
 std::optional<qd_program_step> hp41_row(std::string_view text) {
-    if (text.starts_with('=')) text.remove_prefix(1);
-    auto bytes = bytes_of_hexadecimal(text);
-    if (!bytes) bytes = qd_hp41_encode_row(text);
+    const bool named = text.starts_with('=');  // such as "=50", which is no byte
+    auto bytes = named ? std::nullopt : bytes_of_hexadecimal(text);
+    if (!bytes) bytes = qd_hp41_encode_row(text.substr(named));
     if (!bytes || !qd_hp41_single_instruction(*bytes)) return std::nullopt;
-    return row_of(*bytes, render_step(*bytes, 0).text);
+    // As it is written when it comes back from the calculator.
+    const auto text_there = qd_hp41_disassemble_editor(*bytes, {std::nullopt, true});
+    const auto rows = text_there ? rows_of(*text_there) : std::nullopt;
+    return rows && rows->size() == 1 ? std::optional(rows->front()) : std::nullopt;
 }
 
 const program_store hp41_store{.most_rows = most_rows,
