@@ -11,19 +11,19 @@ std::string draft_history::action(bool redo) const {
 }
 
 void draft_history::applied(std::vector<changed_program> changes) {
-    drafts_.resize(now_ + 1);
     const auto change = std::make_shared<const std::vector<changed_program>>(std::move(changes));
     for (const auto& draft : drafts_)
         if (!change->empty()) draft->applied_since.push_back(change);
     applied_ = drafts_;
+    held_ = now_;
 }
 
 void draft_history::reload(qd_editor_draft there) {
     if (applied_.empty())
         applied_.emplace_back();
     else
-        there.action = applied_.back()->action;
-    applied_.back() = std::make_shared<qd_editor_draft>(std::move(there));
+        there.action = applied_[held_]->action;
+    applied_[held_] = std::make_shared<qd_editor_draft>(std::move(there));
     drafts_ = applied_;
-    now_ = drafts_.size() - 1;
+    now_ = held_;
 }

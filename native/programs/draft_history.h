@@ -1,5 +1,6 @@
-// The versions of a program in the editor. Undo and Redo go from one to the next. Reload goes back
-// to the one that the calculator holds, even when an edit after an Undo has taken its place.
+// The versions of a program in the editor. Undo and Redo go from one to the next, also after Apply.
+// Reload goes back to the one that the calculator holds, even when an edit after an Undo has taken
+// its place.
 #pragma once
 
 #include <memory>
@@ -13,7 +14,7 @@ public:
     bool empty() const { return drafts_.empty(); }
     const qd_editor_draft& now() const { return *drafts_[now_]; }
     // The calculator holds another version.
-    bool pending() const { return drafts_[now_] != applied_.back(); }
+    bool pending() const { return drafts_[now_] != applied_[held_]; }
 
     // Puts a version behind this one, in place of those that Redo would bring back.
     void edit(qd_editor_draft);
@@ -23,7 +24,7 @@ public:
     void redo() { ++now_; }
 
     // The calculator holds this version now. What that has changed there will be taken back before
-    // an earlier one is written.
+    // another one is written.
     void applied(std::vector<changed_program>);
     // Back to the version that the calculator holds, as it was read there.
     void reload(qd_editor_draft);
@@ -32,5 +33,6 @@ private:
     using versions = std::vector<std::shared_ptr<qd_editor_draft>>;
     versions drafts_;  // Undo and Redo go along these
     size_t now_ = 0;
-    versions applied_;  // up to the one that the calculator holds
+    versions applied_;  // the same when the calculator got one of them
+    size_t held_ = 0;   // that one
 };

@@ -32,9 +32,9 @@ struct World {
 
 // What a version of the draft belongs to.
 struct Version {
-    std::optional<World> applied;
+    World world;  // when its program was read
     size_t program = 0;
-    size_t applies = 0;  // so many were made before its program was read
+    size_t applies = 0;  // so many were made before
 };
 
 std::string owner(const Keys& keys, int key) { return keys.contains(key) ? keys.at(key) : ""; }
@@ -167,15 +167,15 @@ struct Session {
     void look_at(size_t program) {
         expect(editor.open(app, static_cast<int>(program)), "cannot be opened");
         if (kept.empty()) kept.emplace_back();
-        kept.back() = {world(), program, applies.size()};
+        kept[held] = {world(), program, applies.size()};
         versions = kept;
-        current = versions.size() - 1;
+        current = held;
     }
 
     void changed(bool done) {
         if (!done || !editor.message.starts_with("Pending")) return;
         versions.resize(current + 1);
-        versions.push_back({std::nullopt, versions.back().program, versions.back().applies});
+        versions.push_back(versions.back());
         ++current;
     }
 
@@ -198,9 +198,7 @@ struct Session {
     }
 
     void apply() {
-        size_t base = current;
-        while (!versions[base].applied) --base;
-        auto programs = versions[base].applied->programs;
+        auto programs = versions[current].world.programs;
         size_t program = versions[current].program;
         const auto written = programs_in(listing_of(editor));
         if (editor.draft().imported || editor.draft().new_program) {
@@ -239,9 +237,9 @@ struct Session {
         applies.emplace_back(before, now);
         program = std::min(program, std::max<size_t>(now.programs.size(), 1) - 1);
         expect(editor.index() == static_cast<int>(program), "another program is shown");
-        versions.resize(current + 1);
-        versions.back() = {now, program, applies.size()};
+        versions[current] = {now, program, applies.size()};
         kept = versions;
+        held = current;
     }
 
     void step() {
@@ -292,7 +290,7 @@ struct Session {
     qd_editor editor;
     std::vector<Version> versions, kept;
     std::vector<std::pair<World, World>> applies;  // before and after
-    size_t current = 0;
+    size_t current = 0, held = 0;
     std::string story;
     static inline int applied = 0;
     static inline std::map<std::string, int> refused;

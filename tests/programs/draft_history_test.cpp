@@ -13,8 +13,8 @@ TEST(DraftHistory, GoesWhereAPlainAccountOfTheVersionsGoes) {
         draft_history history;
         std::map<std::string, std::string> before, action;  // by the names of the versions
         std::string now, applied;
-        std::vector<std::string> left;
-        std::map<std::string, size_t> applies;  // since each version was made
+        std::vector<std::string> left, left_then;  // when one of them was applied
+        std::map<std::string, size_t> applies;     // since each version was made
         int count = 0;
         const auto made = [&](const std::string& what) {
             qd_editor_draft draft;
@@ -30,7 +30,8 @@ TEST(DraftHistory, GoesWhereAPlainAccountOfTheVersionsGoes) {
                 action[name] = action[applied];
             }
             now = applied = name;
-            left.clear();
+            left = left_then;
+            if (!left.empty()) before[left.back()] = name;
             history.reload(std::move(there));
         };
         reload();
@@ -60,8 +61,9 @@ TEST(DraftHistory, GoesWhereAPlainAccountOfTheVersionsGoes) {
                     break;
                 case 4:
                     for (std::string one = now; !one.empty(); one = before[one]) ++applies[one];
+                    for (const auto& one : left) ++applies[one];
                     applied = now;
-                    left.clear();
+                    left_then = left;
                     history.applied({{}});
                     break;
                 default:
