@@ -15,6 +15,7 @@ using Steps = std::vector<qd_program_step>;
 
 struct StoredNotes {
     std::vector<xml_element> listings;
+    std::vector<xml_element> gone;  // of an HP-41's programs that Undo and Redo may bring back
 };
 
 const std::string& attribute(const xml_element& element, std::string_view name) {
@@ -83,9 +84,13 @@ void remember_hp41_notes(qdq_app& app, int program, const qd_editor_draft& draft
         hp41_store.read(app, static_cast<int>(index), one, ignored);
         there.push_back(digest_of(qd_active_model(app), one.rows));
     }
-    std::erase_if(app.attached.get<StoredNotes>().listings, [&](const auto& listing) {
-        return std::ranges::find(there, attribute(listing, "sha256")) == there.end();
+    auto& [kept, gone] = app.attached.get<StoredNotes>();
+    std::ranges::move(gone, std::back_inserter(kept));
+    const auto left = std::ranges::stable_partition(kept, [&](const auto& listing) {
+        return std::ranges::find(there, attribute(listing, "sha256")) != there.end();
     });
+    gone.assign(left.begin(), left.end());
+    kept.erase(left.begin(), left.end());
     const auto begin = draft.rows.begin(), end = draft.rows.end();
     for (auto first = begin, last = begin; first != end; first = last) {
         last = std::find_if(first, end, is_end_row);
@@ -106,7 +111,7 @@ std::function<void(qdq_app&)> read(std::span<const xml_element> saved, std::stri
     for (const auto& section : saved)
         for (const auto& child : section.children)
             if (child.name == "listing") listings.push_back(child);
-    return [listings](qdq_app& app) { app.attached.get<StoredNotes>().listings = listings; };
+    return [listings](qdq_app& app) { app.attached.get<StoredNotes>() = {listings, {}}; };
 }
 }  // namespace
 

@@ -453,6 +453,12 @@ TEST_F(Hp41Memory, KeepsCommentsOfProgramsThatGetOtherNumbers) {
     EXPECT_EQ(editor.text(), "# model: 41cx\n01 LBL \"CC\"  # third\n02 END\n");
     ASSERT_TRUE(editor.open(app, 0));
     EXPECT_EQ(editor.text(), "# model: 41cx\n01 LBL \"BB\"  # second\n02 END\n");
+
+    // Undo brings back more than the program that it shows.
+    ASSERT_TRUE(editor.import("LBL \"CC\"\nSIN\nEND\n") && editor.apply()) << editor.message;
+    ASSERT_TRUE(editor.history(false) && editor.apply()) << editor.message;
+    ASSERT_TRUE(editor.open(app, 1));
+    EXPECT_EQ(editor.text(), "# model: 41cx\n01 LBL \"CC\"  # third\n02 END\n");
 }
 
 TEST_F(Hp41Memory, KeepsCommentsWhereAStepHasSeveralNames) {
