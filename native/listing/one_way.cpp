@@ -142,7 +142,9 @@ void OneWay::note_doubts(const row_meaning& found, std::string_view text) {
 void OneWay::add(const row_meaning& found, const step_number& number, std::string_view row) {
     const char slot = number.slot ? number.slot : slot_;
     Counts& counts = counts_of(slot);
-    if (found.score < 0 && way.numbered && number.number < 0 && !is_digit(row[0]))
+    // A step that was typed between others is none of their remarks.
+    if (found.score < 0 && way.numbered && number.number < 0 && !is_digit(row[0]) &&
+        vocabulary_.named(row, {}).empty())
         return warn(remarks_, format_text("Line %d was left out, as it is no step: %s.", line_,
                                           std::string(cut_at_character(row, shown_limit)).c_str()));
     // The numbers count the rows, or the steps.

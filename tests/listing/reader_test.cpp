@@ -169,6 +169,9 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "comments."},
         {"15c", "002u 44 11  STO A", "Line 1: expected step 1, found 2."},
         {"11c", "001 42,9,5  ENG 5\n003 42,9,5  ENG 5", "Line 2: expected step 2, found 3."},
+        // A step that somebody has typed between the others.
+        {"25", "01 24 01     RCL 1\nRCL 6\n02 51        +\n03 74        R/S",
+         "Line 3: expected step 3, found 2."},
         {"15c", "g P/R  000-\nf CLEAR PRGM  000-\nf LBL A  001-42,21,11\nSTO A  002u 44 11\ng P/R",
          "15c: 1[LBL A|42 21 11] 2[STO A (USER)|44 11 u]"},
         {"65", "KEY ENTRY | CODE SHOWN | COMMENTS\nLBL | 23 |", "65: [LBL|23]"},
