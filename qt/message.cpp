@@ -38,7 +38,10 @@ QMessageBox* askQuestion(QWidget* parent, QMessageBox::Icon icon, const QString&
     QMessageBox* box = make(parent, icon, title, text, answers).release();
     QObject::connect(box, &QMessageBox::finished, parent,
                      [answers = std::move(answers)](int clicked) { act(answers, clicked); });
-    box->open();
+    // For all windows. If it were for the parent's alone, Qt would send the keyboard past it when a
+    // tool window had it before.
+    box->setModal(true);
+    box->show();
     return box;
 }
 
