@@ -180,12 +180,14 @@ bool take_hp65(const qdq_app&, std::string_view text, qd_editor_draft& draft, st
         return false;
     }
     int number = 0;
-    for (auto& step : program->steps)
+    for (auto& step : program->steps) {
         if (++number;
             !keycode_to_code(join(step.codes)) || (step.number != -1 && step.number != number)) {
             message = format_text("Invalid instruction or step number on line %d.", step.line);
             return false;
         }
+        step = known_step("65", step);
+    }
     draft.rows = std::move(program->steps);
     message = program->warning;
     return true;

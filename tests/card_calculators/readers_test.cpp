@@ -22,6 +22,7 @@
 #include "core/sockets.h"
 #include "core/state_file.h"
 #include "engine/memory.h"
+#include "programs/editor.h"
 #include "programs/hp65_memory.h"
 
 namespace {
@@ -202,6 +203,18 @@ TEST_F(Cards, HoldProgramsOfTheHP65) {
     ASSERT_TRUE(qd_card_insert(*app, folder + "65.prog"));
     EXPECT_EQ(qd_hp65_card_text(*app), "PROG 2\n23\n11\n");
     EXPECT_EQ(*qd_card_band(*app), band);
+}
+
+TEST_F(Cards, LeaveTheHP65sEditorItsComments) {
+    open("65");
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(*app, 0)) << editor.message;
+    ASSERT_TRUE(editor.import("# title: Square\nLBL\nA  # entry\ng\nx≠y\nf-1\n9"))
+        << editor.message;
+    const std::string shown = editor.text();
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(editor.text(), shown);
+    EXPECT_NE(shown.find("# entry"), shown.npos) << shown;
 }
 
 // A collection with cards of both kinds; the second one for the HP-67 is its second side.
