@@ -1,7 +1,10 @@
 #include "programs/draft_text.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "base/words.h"
+#include "core/calculator.h"
 #include "core/firmware.h"
 #include "listing/catalog.h"
 #include "listing/formats.h"
@@ -20,6 +23,42 @@ qd_program used_program(const qdq_app& app, const qd_editor_draft& draft) {
     };
     while (!steps.empty() && fills(static_cast<int>(steps.size()))) steps.pop_back();
     return program;
+}
+
+std::vector<std::string_view> lines_of(std::string_view text) {
+    std::vector<std::string_view> all;
+    for (ListingLines lines(text); lines.next();) all.push_back(lines.line());
+    return all;
+}
+
+// With the steps numbered from 1 on, whatever was typed between them or taken out. Nothing for a
+// row such as "13 4", which can be step 13 or keycodes.
+std::optional<std::string> numbered_anew(std::string_view text, std::string_view shown) {
+    const auto rows = lines_of(shown);
+    std::string result;
+    int count = 0;
+    for (ListingLines lines(text); lines.next(true);) {
+        std::string_view row = lines.line();
+        const size_t digits = std::min(row.find_first_not_of("0123456789"), row.size());
+        const bool ours = std::ranges::find(rows, row) != rows.end();
+        const auto number = parse_integer(row.substr(0, digits), 10);
+        if (!ours && digits == 2 && digits < row.size() && *number <= count + 2 &&
+            row.find_first_not_of("0123456789 ") == row.npos)
+            return std::nullopt;
+        // "006 SIN" was numbered by the user; keycodes have two digits.
+        if (digits < row.size() && (ours || (digits == 3 && row[0] == '0')))
+            row.remove_prefix(digits);
+        if (!row.empty() && row[0] != '#' && row[0] != ';') result += format_text("%03d ", ++count);
+        result += std::string(row) + "\n";
+    }
+    return result;
+}
+
+bool branches_to_numbers(const qdq_app& app, const std::vector<qd_program_step>& steps) {
+    auto moved = steps;
+    std::string ignored;
+    return !qd_progmem_shift_branches(qd_active_model(app), moved, 1, 1, ignored) ||
+           qd_progmem_rows(moved) != qd_progmem_rows(steps);
 }
 }  // namespace
 
@@ -42,6 +81,21 @@ bool take_listing(const qdq_app& app, std::string_view text, qd_editor_draft& ne
     for (const auto& step : next.other_slots)
         qd_listing_notes_map(next.notes, *notes, step.line, step.bank, step.number);
     qd_listing_notes_finish(next.notes, *notes);
+    return true;
+}
+
+bool take_edited(const qdq_app& app, std::string_view text, std::string_view shown,
+                 qd_editor_draft& next, std::string& message, std::string& errors) {
+    qd_editor_draft again = next;
+    if (take_listing(app, text, next, message, errors)) return true;
+    std::string reason, ignored;
+    const auto anew = numbered_anew(text, shown);
+    if (again.slot || !anew || !take_listing(app, *anew, again, reason, ignored) ||
+        branches_to_numbers(app, again.rows))
+        return false;
+    next = std::move(again);
+    message = reason;
+    errors.clear();
     return true;
 }
 

@@ -253,7 +253,9 @@ bool qd_editor::import(std::string_view text, bool edited) {
     // Who deletes the whole text deletes the program, where that is possible.
     const bool deletes = edited && kind_ == program_kind::hp41 && trim(text).empty();
     message.clear();
-    if (!deletes && !take_listing(*app_, text, next, message, errors_)) return false;
+    if (!deletes && !(edited ? take_edited(*app_, text, this->text(), next, message, errors_)
+                             : take_listing(*app_, text, next, message, errors_)))
+        return false;
     if (!message.empty()) next.notice += (next.notice.empty() ? "" : " ") + ("Warning: " + message);
     const std::string notice = next.notice;
     next.new_program = edited && draft().new_program;
@@ -344,6 +346,6 @@ std::string qd_editor::export_edited_as(std::string_view format, std::string_vie
     if (!is_open() || text.size() > text_limit) return "";
     qd_editor_draft edited;
     edited.slot = draft().slot;
-    if (!take_listing(*app_, text, edited, message, errors_)) return "";
+    if (!take_edited(*app_, text, this->text(), edited, message, errors_)) return "";
     return draft_text_as(format, *app_, edited, message);
 }

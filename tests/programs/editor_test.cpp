@@ -155,6 +155,32 @@ TEST_F(Editor, NamesAllErrorsOfAListing) {
         "    \"001\": \"24\"\n  }\n}\n");
 }
 
+TEST_F(Editor, TakesRowsThatWereTypedIntoItsListing) {
+    start("15c", "LBL A\nSIN\nRTN");
+    std::string text = editor.text();
+    text.insert(text.find("002"), "RCL 6  # the angle\n");
+    ASSERT_TRUE(editor.import(text, true)) << editor.message;
+    EXPECT_EQ(rows(), "f LBL A; RCL 6; SIN; g RTN; ");
+    EXPECT_NE(editor.text().find("002 45 6      RCL 6  # the angle\n003"), text.npos);
+
+    start("25", "SIN\nCOS");
+    text = editor.text();
+    text.erase(text.find("01 "), text.find("02 ") - text.find("01 "));
+    ASSERT_TRUE(editor.import(text, true)) << editor.message;
+    EXPECT_EQ(rows(), "f cos; GTO 00; ");
+    // Step 12 is a 4, or this is GSB 4 by its keycodes.
+    start("29c", "SIN\nCOS\nTAN\nSIN\nCOS\nTAN\nSIN\nCOS\nTAN\nSIN\nCOS\nTAN\nSIN\nCOS");
+    text = editor.text();
+    EXPECT_FALSE(editor.import(text.insert(text.find("12 "), "12 4\n"), true));
+
+    // Nobody knows where the branch leads now.
+    start("25", "01 SIN\n02 GTO 01");
+    text = editor.text();
+    text.insert(text.find("02 13"), "COS\n");
+    EXPECT_FALSE(editor.import(text, true));
+    EXPECT_EQ(editor.message, "Line 4: expected step 3, found 2.");
+}
+
 TEST_F(Editor, TakesProgramsOfOtherModels) {
     start("11c", "SIN");
     EXPECT_TRUE(editor.import("# model: 34c\n001 25 13 11  LBL A\n002 14 7  SIN\n003 25 12  RTN"))
