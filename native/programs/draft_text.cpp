@@ -25,16 +25,35 @@ qd_program used_program(const qdq_app& app, const qd_editor_draft& draft) {
     return program;
 }
 
-std::vector<std::string_view> lines_of(std::string_view text) {
+std::vector<std::string_view> steps_of(std::string_view text) {
     std::vector<std::string_view> all;
-    for (ListingLines lines(text); lines.next();) all.push_back(lines.line());
+    for (ListingLines lines(text); lines.next();)
+        if (!qd_listing_hash_comment(lines.line())) all.push_back(lines.line());
     return all;
+}
+
+// On an HP-41 step numbers need not be in order, so that "100 *", typed between the others, would
+// be step 100. Gives its line; 0: there is none.
+int line_with_two_steps(std::string_view text, std::string_view shown) {
+    const auto all = steps_of(text), rows = steps_of(shown);
+    const auto most = static_cast<int64_t>(std::max(all.size(), rows.size()));
+    const auto is_ours = [&](auto row) { return std::ranges::find(rows, row) != rows.end(); };
+    for (ListingLines lines(text); lines.next();) {
+        const auto row = trim(lines.line().substr(0, inline_comment(lines.line())));
+        const size_t digits = std::min(row.find_first_not_of("0123456789"), row.size());
+        if (digits == 0 || digits == row.size() || row[digits] != ' ' || is_ours(lines.line()))
+            continue;
+        const bool counts = digits > 1 && parse_integer(row.substr(0, digits), 10) <= most;
+        const bool exponent = row.find_first_not_of("0123456789 E-") == row.npos;
+        if (!counts && !exponent && std::ranges::any_of(all, is_ours)) return lines.number();
+    }
+    return 0;
 }
 
 // With the steps numbered from 1 on, whatever was typed between them or taken out. Nothing for a
 // row such as "13 4", which can be step 13 or keycodes.
 std::optional<std::string> numbered_anew(std::string_view text, std::string_view shown) {
-    const auto rows = lines_of(shown);
+    const auto rows = steps_of(shown);
     std::string result;
     int count = 0;
     for (ListingLines lines(text); lines.next(true);) {
@@ -86,6 +105,12 @@ bool take_listing(const qdq_app& app, std::string_view text, qd_editor_draft& ne
 
 bool take_edited(const qdq_app& app, std::string_view text, std::string_view shown,
                  qd_editor_draft& next, std::string& message, std::string& errors) {
+    const bool hp41 = qd_progmem_catalog_for(app) == program_kind::hp41;
+    if (const int line = hp41 ? line_with_two_steps(text, shown) : 0) {
+        message =
+            format_text("Line %d holds more than one step. Write each in a line of its own.", line);
+        return false;
+    }
     qd_editor_draft again = next;
     if (take_listing(app, text, next, message, errors)) return true;
     std::string reason, ignored;

@@ -478,3 +478,24 @@ TEST_F(Hp41Memory, KeepsCommentsWhereAStepHasSeveralNames) {
                           "03 BYTES F2 0D 41\n04 X"))
         << shown;
 }
+
+TEST_F(Hp41Memory, TakesNoTypedNumberForThatOfAStep) {
+    open();
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0));
+    ASSERT_TRUE(editor.import("LBL \"AA\"\nSIN\nCOS\nEND\n")) << editor.message;
+    const auto typed = [&](const std::string& row) {
+        std::string text = editor.text();
+        return editor.import(text.insert(text.find("03 "), row + "\n"), true);
+    };
+    EXPECT_FALSE(typed("100 *"));
+    EXPECT_EQ(editor.message, "Line 4 holds more than one step. Write each in a line of its own.");
+    for (const char* row : {"100  # percent", "03 *", "2 E3", "RCL 05"})
+        EXPECT_TRUE(typed(row)) << row << ": " << editor.message;
+    EXPECT_NE(editor.text().find("03 RCL 05\n04 2 E3\n05 *\n06 100  # percent\n07 COS\n"),
+              std::string::npos)
+        << editor.text();
+    // A whole listing below the heading.
+    EXPECT_TRUE(editor.import("# model: 41cx\n1 LBL \"BB\"\n2 SIN\n3 END\n", true))
+        << editor.message;
+}
