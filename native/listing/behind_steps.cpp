@@ -1,13 +1,33 @@
 #include "listing/behind_steps.h"
 
+#include <algorithm>
+
 #include "base/text.h"
+#include "base/words.h"
+#include "listing/text.h"
+
+namespace {
+// "05 - SIN", too.
+step_number number_of(std::string_view model, std::string_view row) {
+    auto taken = take_step_number(model, row);
+    if (taken.number >= 0 && taken.rest.starts_with("- ")) taken.rest = trim(taken.rest.substr(2));
+    return taken;
+}
+
+bool is_step(std::string_view text, RowReader& reader) {
+    text = trim(text.substr(0, inline_comment(text)));
+    return reader.begins_with_step(text) || reader.read_text(text, {}).agrees();
+}
+}  // namespace
 
 void BehindSteps::note(int line, const row_meaning& found, RowReader& reader, bool numbered) {
     const std::string_view text = found.comment, model = reader.model();
     if (text.empty() || is_remark(text)) return;
     for (size_t at = 0; at < text.size(); at = gap_after(text, at + 1)) {
-        const std::string row = with_number_first(model, trim(text.substr(at)), no_cells);
-        auto behind = take_step_number(model, row);
+        auto column = trim(text.substr(at));
+        if (column.starts_with("| ") && is_digit(column[2])) column.remove_prefix(2);
+        const std::string row = with_number_first(model, column, no_cells);
+        auto behind = number_of(model, row);
         if (!numbered && !behind.marked) behind = {.rest = row};
         if (reader.read_text(behind.rest, {}).agrees()) steps_.insert(line);
         if (found.agrees()) continue;
@@ -21,10 +41,27 @@ void BehindSteps::note(int line, const row_meaning& found, RowReader& reader, bo
     }
 }
 
-std::set<int> BehindSteps::steps(size_t rows, int next_row, int next_step) const {
+void BehindSteps::note_marked(int line, std::string_view comment, std::string_view model) {
+    for (const auto word : words(comment, " \t")) {
+        if (!is_digit(word[0])) continue;
+        const auto taken = number_of(model, {word.begin(), comment.end()});
+        if (taken.number > 0) marked_.push_back({line, taken.number, taken.rest});
+    }
+}
+
+std::set<int> BehindSteps::steps(size_t rows, int next_row, int next_step,
+                                 RowReader& reader) const {
     std::set<int> lines = steps_;
     for (const auto& [line, number] : numbers_)
         if (number == next_row || number == next_step) lines.insert(line);
+    // A single number can be in a comment; in a column others count on.
+    int highest = 0, tries = 100;
+    for (auto one = marked_.rbegin(); one != marked_.rend(); ++one) {
+        const bool next = one->number == next_row || one->number == next_step;
+        if (next && one->number < highest && tries-- > 0 && is_step(one->rest, reader))
+            lines.insert(one->line);
+        highest = std::max(highest, one->number);
+    }
     if (!remarked_) lines.insert(first_.begin(), first_.end());
     if (any_.size() * 2 > rows) lines.insert(any_.begin(), any_.end());
     return lines;

@@ -12,13 +12,20 @@ class BehindSteps {
 public:
     // `numbered`: rows can begin with a number that no sign marks.
     void note(int line, const row_meaning&, RowReader&, bool numbered);
+    // "01 RCL 1 ; a    05 +": what a sign makes a comment, as far as the rows count on in it.
+    void note_marked(int line, std::string_view comment, std::string_view model);
     // The lines with further steps, when the next row and the next step have these numbers.
-    std::set<int> steps(size_t rows, int next_row, int next_step) const;
+    std::set<int> steps(size_t rows, int next_row, int next_step, RowReader&) const;
 
 private:
     std::set<int> steps_;                       // lines with steps for sure
     std::set<int> first_;                       // whose comments begin like steps
     std::set<int> any_;                         // that have something like a step anywhere in them
     std::vector<std::pair<int, int>> numbers_;  // lines and the numbers of steps in them
-    bool remarked_ = false;                     // other comments do not begin so
+    struct Marked {
+        int line, number;
+        std::string_view rest;
+    };
+    std::vector<Marked> marked_;  // the same behind a sign, whatever follows the numbers
+    bool remarked_ = false;       // other comments do not begin so
 };

@@ -17,6 +17,7 @@ struct listing_row {
     int line = 0;
     char slot = 0;  // of the HP-95C, when a comment before the row says it
     std::string text;
+    std::string comment = "";  // that a sign marks; from there on it is no longer in the text
 };
 
 struct rows_reading {

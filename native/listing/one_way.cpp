@@ -43,6 +43,7 @@ void OneWay::read(const RowTable& table) {
         line_ = row.line;
         if (row.slot) slot_ = row.slot;
         take(row.text);
+        if (way.numbered) behind_.note_marked(line_, row.comment, model());
     }
     if (result.steps.empty() && result.errors.empty() && remarks_ > 0) fail_unread(rows[0].line);
     settle_doubts(rows.size());
@@ -68,7 +69,7 @@ void OneWay::settle_doubts(size_t rows) {
     if (named_and_coded_) refuse_all(codes_or_number_);
     if (without_codes_.size() >= with_codes_) refuse_all(without_codes_);
     const Counts& counts = counts_of(slot_);
-    const auto further = behind_.steps(rows, counts.rows + 1, counts.steps + 1);
+    const auto further = behind_.steps(rows, counts.rows + 1, counts.steps + 1, reader_);
     result.crowded = !further.empty();
     for (const int line : further)
         refuse(line, format_text("Line %d holds more than one step. Write each in a line "

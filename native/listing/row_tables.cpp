@@ -24,6 +24,7 @@ RowTable::RowTable(char separator, const Vocabulary& vocabulary, std::vector<lis
     for (auto& row : rows) {
         const size_t comment = inline_comment(row.text, separator);
         const bool commented = comment < row.text.size();
+        row.comment = row.text.substr(comment);
         row.text.resize(comment);
         if (vocabulary.has_codes())
             row.text = with_number_first(vocabulary.model, row.text, separator);

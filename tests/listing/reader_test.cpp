@@ -237,6 +237,16 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "01 RCL 1   first   03 +\n02 RCL 2   second   04 GTO 00",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
+        {"25", "01 - RCL 1   03 - +\n02 - RCL 2   04 - R/S",
+         "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
+        {"25", "01 - 24 01  RCL 1   03 - 51  +\n02 - 24 02  RCL 2   04 - 74  R/S",
+         "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
+        {"25", "01 RCL 1 ; first    03 + ; sum\n02 RCL 2 ; second   04 R/S",
+         "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
+        {"25", "01 RCL 1 # 1 of 2\n02 + # 3 or 4\n03 R/S", "25: 1[RCL 1|24 01] 2[+|51] 3[R/S|74]"},
         {"25", "A sum of two\nfor the HP-25:\n\n01 - RCL 1\n02 - +",
          "25: 1[RCL 1|24 01] 2[+|51] Line 1 was left out, as it is no step: A sum of two. So were "
          "others."},
