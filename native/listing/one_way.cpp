@@ -148,15 +148,20 @@ void OneWay::add(const row_meaning& found, const step_number& number, std::strin
         vocabulary_.named(row, {}).empty())
         return warn(remarks_, format_text("Line %d was left out, as it is no step: %s.", line_,
                                           std::string(cut_at_character(row, shown_limit)).c_str()));
-    // The numbers count the rows, or the steps.
-    const bool counts_steps = number.number == counts.steps + 1;
-    const bool counted = !in_order_ || counts_steps || number.number == counts.rows + 1;
+    // The numbers count the rows, or the steps, but not now these and now those.
+    const bool counts_steps = counts.by_steps && number.number == counts.steps + 1;
+    const bool counts_rows = counts.by_rows && number.number == counts.rows + 1;
+    // Nor does a number tell which, when it follows a row that has none.
+    const bool unclear =
+        uncounted_ && counts.by_steps && counts.by_rows && counts_steps != counts_rows;
+    const bool counted = !in_order_ || ((counts_steps || counts_rows) && !unclear);
     if (!accept(found, number.number < 0 || counted, counts.steps + 1, number.number)) {
         counts.steps = counts.rows = number.number >= 0 ? number.number : counts.steps + 1;
         return;
     }
     if (number.number >= 0) {
         uncounted_ = 0;
+        if (in_order_) counts.by_steps = counts_steps, counts.by_rows = counts_rows;
     } else if (way.numbered) {
         ++uncounted_steps_;
         if (uncounted_ == 0) uncounted_ = line_;

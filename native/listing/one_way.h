@@ -50,6 +50,7 @@ public:
 private:
     struct Counts {
         int steps = 0, rows = 0;
+        bool by_steps = true, by_rows = true;  // what the numbers so far can have counted
     };
 
     std::string_view model() const { return vocabulary_.model; }
