@@ -37,7 +37,9 @@ std::string too_long(int line) {
 void OneWay::read(const RowTable& table) {
     const auto& rows = table.rows;
     padded_ = std::ranges::any_of(rows, [](const auto& row) { return row.text[0] == '0'; });
-    if (table.only_numbers > 1 && table.only_numbers == rows.size()) fail_unread(rows[0].line);
+    if (table.only_numbers > 1 &&
+        (table.only_numbers == rows.size() || table.only_dashes * 2 > rows.size()))
+        fail_unread(rows[0].line);
     for (const auto& row : rows) {
         if (result.errors.size() > errors_limit) break;
         line_ = row.line;

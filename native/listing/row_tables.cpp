@@ -29,8 +29,9 @@ RowTable::RowTable(char separator, const Vocabulary& vocabulary, std::vector<lis
         if (vocabulary.has_codes())
             row.text = with_number_first(vocabulary.model, row.text, separator);
         const auto number = take_step_number(vocabulary.model, row.text);
-        only_numbers +=
-            commented && number.number >= 0 && (number.rest.empty() || number.rest == "-");
+        const bool alone = commented && number.number >= 0;
+        only_numbers += alone && (number.rest.empty() || number.rest == "-");
+        only_dashes += alone && number.rest == "-";
     }
     std::erase_if(rows, [](const auto& row) { return trim(row.text).empty(); });
     const auto first =

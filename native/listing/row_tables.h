@@ -15,6 +15,7 @@ struct RowTable {
     // Rows that begin with a number; with a higher one than the row before; with a dash behind it.
     size_t numbers = 0, counted = 0, dashed = 0;
     size_t only_numbers = 0;  // rows that have nothing else but a comment
+    size_t only_dashes = 0;   // those of them with a dash behind the number
     bool numbered = false;    // the first cells count the rows
 
     RowTable(char separator, const Vocabulary&, std::vector<listing_row>);
