@@ -111,6 +111,12 @@ step_number take_step_number(std::string_view model, std::string_view row) {
         taken.marked = true;
     }
     if (text.starts_with('(') && digits_of(text.substr(1)) > 0) text.remove_prefix(1);
+    // "[01] SIN", but "[1] [+]" are two keys, and "[2 steps]" is a comment.
+    if (text.starts_with('[') && text.find('[', 1) == text.npos) {
+        const size_t close = digits_of(text.substr(1)) + 1;
+        if (close > 1 && text.substr(close, 1) == "]" && ends(text.substr(close + 1)))
+            text.remove_prefix(1);
+    }
     if (model == "95c" && text.size() > 2 && text[1] == '-' && is_digit(text[2])) {
         taken.slot = static_cast<char>(text[0] & ~0x20);
         if (taken.slot < 'A' || taken.slot > 'D') return none;
@@ -125,7 +131,9 @@ step_number take_step_number(std::string_view model, std::string_view row) {
         if (!is_marked(model, text[0], text.substr(1), digits)) return none;
         taken.marked = true;
         taken.shown = text[0] == '-' && !ends(text.substr(1));
-        if (text[0] != 'u') text.remove_prefix(1);  // which belongs to the keycodes, too
+        if (text[0] != 'u') text.remove_prefix(1);        // which belongs to the keycodes, too
+        const size_t dots = text.find_first_not_of('.');  // "01... SIN"
+        if (dots < text.size() && is_blank(text[dots])) text.remove_prefix(dots);
     }
     taken.rest = trim(text);
     return taken;
