@@ -64,7 +64,8 @@ std::optional<std::string> qd_listing_decode(std::string_view bytes, std::string
 bool qd_listing_hash_comment(std::string_view line) {
     if (!line.starts_with('#')) return false;
     const bool key = line.size() > 1 && (line[1] == 'B' || line[1] == 'b');
-    return !(key && (line.size() == 2 || is_blank(line[2]) || line[2] == ','));
+    return !(key &&
+             (line.size() == 2 || is_blank(line[2]) || has_word(", ; |", line.substr(2, 1))));
 }
 
 bool ListingLines::next(bool blank) {

@@ -267,6 +267,7 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "A sum\n01 - ; RCL 1\n02 - ; +",
          "Line 1: no keycode or mnemonic recognized for HP-25."},
         {"25", "[01] RCL 1  (first)\n[02] +", "25: 1[RCL 1|24 01] 2[+|51]"},
+        {"16c", "#B;\nAND;", "16c: [#B|43 7] [AND|42 20]"},
         {"25", "01  24 01  RCL 1   B\n02  51     +       A", "25: 1[RCL 1|24 01] 2[+|51]"},
         // A capital tells A from a only where there are others.
         {"67", "f lbl a\nh rtn", "67: [LBL A|31 25 11] [RTN|35 22]"},
