@@ -19,6 +19,7 @@ constexpr size_t shown_bytes_limit = 32;
 // What stands for ASCII in texts and outside them, then only outside.
 constexpr Spelling marks[] = {{"“", "\""}, {"”", "\""}, {"‟", "\""}, {"‘", "'"},
                               {"’", "'"},  {"⊢", "|-"}, {"├", "|-"}, {"⊦", "|-"}};
+constexpr Spelling doubled[] = {{"''", "\""}};  // two apostrophes
 constexpr Spelling glyphs[] = {
     {"→HR", "HR"},      {"→POL", "R-P"},      {"→REC", "P-R"},      {"ᴇ", "E"},
     {"CLΣ", "CLSIGMA"}, {"ΣREG", "SIGMAREG"}, {"Σ+", "SIGMA+"},     {"Σ-", "SIGMA-"},
@@ -46,11 +47,14 @@ uint8_t byte(int value) { return static_cast<uint8_t>(value); }
 // behind LBL, GTO and XEQ without anything.
 std::string with_quotes(std::string_view written) {
     std::string text = respelled(written, marks);
+    if (text.find('"') == text.npos) text = respelled(text, doubled);
     if (text.find('"') != text.npos) return text;
     const size_t sign = std::min(text.find("ᵀ"), text.size());
     const auto before = trim(std::string_view(text).substr(0, sign));
     const auto gap = std::min(text.find_first_of(" \t"), text.size());
     const bool jump = has_word("LBL GTO XEQ", upper_case(text.substr(0, gap)));
+    // "XEQ ᵀAREA (of a circle)": names have no parentheses.
+    if (jump && remark_of(text) != text.npos) return text;
     if (sign < text.size() && (before.empty() || has_word("LBL GTO XEQ", upper_case(before))))
         return std::string(before) + (before.empty() ? "\"" : " \"") + text.substr(sign + 3) + '"';
     std::string_view name = trim(std::string_view(text).substr(jump ? gap : 0));
@@ -61,6 +65,8 @@ std::string with_quotes(std::string_view written) {
     if (name.size() > 2 && name.starts_with('\'') && name.ends_with('\''))
         return quote(name.substr(1, name.size() - 2));
     if (!jump || name.empty()) return text;
+    // "^TAREA" is ᵀAREA or ^TAREA.
+    if (name.size() > 2 && name.starts_with("^T")) return text;
     if (name.size() > 1 && (name[0] == '^' || name[0] == '\'')) return quote(name.substr(1));
     const bool plain = name.size() > 1 && std::ranges::all_of(name, [](char c) {
                            return is_digit(c) || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');

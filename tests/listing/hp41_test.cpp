@@ -75,6 +75,9 @@ TEST(Assembler41, ReadsListings) {
         // Names as displays and forums write them, and a number with its keys.
         {"00 { 9-Byte Prgm }\n01▸LBL ᵀAB\n02 XEQ AB\n03 ᵀHI\n04 1.5ᴇ3 // much",
          "C0 00 F3 00 41 42 1E F2 41 42 F2 48 49 11 1A 15 1B 13 C0 00 0D", ""},
+        {"LBL ''AB''\nXEQ ᵀAB (again)\nXEQ 'AB' (again)\nᵀHI (AB)",
+         "C0 00 F3 00 41 42 1E F2 41 42 1E F2 41 42 F7 48 49 20 28 41 42 29 C0 00 0D", ""},
+        {"LBL ^TAB", "", "Invalid HP-41 listing or insufficient memory at line 1."},
         {"SIN\n5 CHS\nCOS\n1 EEX 3", "59 1C 15 5A 11 1B 13 C0 00 0D", ""},
         {"1 SIN\n2 COS\n4 TAN", "", "Invalid HP-41 listing or insufficient memory at line 3."},
         {"1 SIN\n2 COS\n4 TAN", "59 5A 5B C0 00 0D", "", true},
