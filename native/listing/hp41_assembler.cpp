@@ -413,6 +413,7 @@ public:
         std::vector<std::string> refused;
         for (const auto& [line, why] : read.errors) refused.push_back(why);
         message_ = read.warning;
+        result.uncounted_line = read.uncounted_line;
         for (const auto& step : read.steps) {
             line_ = step.line;
             if (!take_instruction(step.text)) refused.push_back(message_);

@@ -11,6 +11,7 @@
 struct hp41_assembled {
     hp41_bytes bytes;
     std::vector<int> lines;  // the listing's line of each byte; 0 for an END that was added
+    int uncounted_line = 0;  // the first step without a number among those with one; 0: none
 };
 
 // Nothing, with the reason, when it is not valid. A message with a result is a note for the user.

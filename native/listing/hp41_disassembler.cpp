@@ -191,7 +191,7 @@ std::optional<hp41_editor_listing> qd_hp41_compile_editor_listing(
     std::vector<size_t> starts;
     auto listing = qd_hp41_disassemble_editor(assembled->bytes, {std::nullopt, true}, &starts);
     if (!listing) return std::nullopt;
-    hp41_editor_listing result{std::move(*listing), {}};
+    hp41_editor_listing result{std::move(*listing), {}, assembled->uncounted_line};
     for (const size_t start : starts) result.lines.push_back(assembled->lines[start]);
     return result;
 }

@@ -32,6 +32,7 @@ std::optional<std::string> qd_hp41_disassemble_editor(hp41_code, const hp41_edit
 struct hp41_editor_listing {
     std::string text;
     std::vector<int> lines;
+    int uncounted_line = 0;  // as in hp41_assembled
 };
 std::optional<hp41_editor_listing> qd_hp41_compile_editor_listing(
     std::string_view text, std::string& message, std::vector<std::string>* errors = nullptr);

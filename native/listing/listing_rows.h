@@ -24,11 +24,12 @@ struct rows_reading {
     step_sequence steps;
     std::vector<std::pair<int, std::string>> errors;  // by line
     std::string warning;
-    int unrecognized = 0;   // rows with a name that nobody knows, whose keycodes tell the step
-    int several_line = 0;   // the first row with several steps; 0: none
-    bool coded = false;     // by keycodes
-    bool capitals = false;  // in names
-    bool crowded = false;   // a row may have had several steps, and was refused
+    int unrecognized = 0;    // rows with a name that nobody knows, whose keycodes tell the step
+    int several_line = 0;    // the first row with several steps; 0: none
+    int uncounted_line = 0;  // the first step without a number among those with one; 0: none
+    bool coded = false;      // by keycodes
+    bool capitals = false;   // in names
+    bool crowded = false;    // a row may have had several steps, and was refused
 };
 
 // With `in_order` step numbers must count up.

@@ -167,6 +167,7 @@ void OneWay::add(const row_meaning& found, const step_number& number, std::strin
     } else if (way.numbered) {
         ++uncounted_steps_;
         if (uncounted_ == 0) uncounted_ = line_;
+        if (result.uncounted_line == 0) result.uncounted_line = line_;
     }
     if (found.steps.size() > 1 && !result.several_line) result.several_line = line_;
     result.capitals |= found.capitals;

@@ -81,6 +81,17 @@ TEST_F(Hp41Memory, IsEditedInTheProgramWindow) {
 }
 
 // What Apply replaced comes back with Undo, also when others have changed meanwhile.
+TEST_F(Hp41Memory, TellsOfPastedLinesThatMayBeNoSteps) {
+    open();
+    const std::string listing = "01 LBL \"AB\"\n02 SIN\n03 END\n\nXEQ \"AB\"";
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(app, 0));
+    ASSERT_TRUE(editor.import(listing)) << editor.message;
+    EXPECT_TRUE(editor.message.ends_with("Line 5 became a step, though it has no number."));
+    ASSERT_TRUE(editor.import("# model: 41c\n" + listing, true)) << editor.message;
+    EXPECT_EQ(editor.message.find("became"), std::string::npos) << "in the editor's own text";
+}
+
 TEST_F(Hp41Memory, KeepsTheShownProgramWhenAnotherIsPasted) {
     open();
     qd_editor editor;

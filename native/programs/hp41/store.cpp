@@ -123,6 +123,11 @@ bool take(const qdq_app& app, std::string_view text, qd_editor_draft& draft, std
         }
     }
     if (!listing) return false;
+    // Into the editor's own text people insert lines without numbers. Elsewhere these are often no
+    // steps, such as XEQ "AREA" below a listing.
+    if (listing->uncounted_line && !qd_listing_has_model_header(text))
+        draft.notice =
+            format_text("Line %d became a step, though it has no number.", listing->uncounted_line);
     auto rows = rows_of(listing->text);
     if (!rows || rows->size() > most_rows) {
         message = "The listing does not fit the current calculator.";
