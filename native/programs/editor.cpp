@@ -10,6 +10,7 @@
 #include "listing/hp41_assembler.h"
 #include "listing/hp41_disassembler.h"
 #include "listing/profiles.h"
+#include "listing/text.h"
 #include "programs/draft_text.h"
 #include "programs/hp41/code.h"
 #include "programs/stored_notes.h"
@@ -256,6 +257,10 @@ bool qd_editor::import(std::string_view text, bool edited) {
     if (!deletes && !(edited ? take_edited(*app_, text, this->text(), next, message, errors_)
                              : take_listing(*app_, text, next, message, errors_)))
         return false;
+    // "#01 RCL 1" is a comment; our own listings can be of empty programs.
+    if (!edited && next.rows.empty() && next.other_slots.empty() &&
+        !qd_listing_has_model_header(text))
+        return fail("The listing has no steps.");
     if (!message.empty()) next.notice += (next.notice.empty() ? "" : " ") + ("Warning: " + message);
     const std::string notice = next.notice;
     next.new_program = edited && draft().new_program;

@@ -149,6 +149,9 @@ TEST_F(Editor, NamesAllErrorsOfAListing) {
     EXPECT_EQ(rows(), before);
     EXPECT_FALSE(editor.import("# card: see the manual\nCOS"));
     EXPECT_EQ(editor.message, "Line 1: invalid, duplicate or unknown HP-65 card field.");
+    EXPECT_FALSE(editor.import("#01 LBL A\n#02 COS"));
+    EXPECT_EQ(editor.message, "The listing has no steps.");
+    EXPECT_EQ(rows(), before);
     EXPECT_EQ(
         editor.export_edited_as("rlm", "COS"),
         "{\n  \"ID\": \"11C\",\n  \"TYPE\": \"MEMORY\",\n  \"LOGIC\": \"RPN\",\n  \"PRG\": {\n"
