@@ -37,10 +37,12 @@ void ToolWindow::bringForward() {
 // The first time, it lies beside the calculator as far as there is room, and not over other tools.
 void ToolWindow::placeBeside() {
     if (!testAttribute(Qt::WA_Resized)) adjustSize();
-    resize(size().expandedTo(minimumSizeHint()));  // as it will be when it is shown
     const QRect calculator = host.widget()->frameGeometry();
     const QRect room = host.widget()->screen()->availableGeometry();
-    const QSize own = size() + calculator.size() - host.widget()->size();  // with a frame like it
+    const QSize frame = calculator.size() - host.widget()->size();  // it will have one like it
+    // As it will be when it is shown, and with its buttons on the screen.
+    resize(size().boundedTo(room.size() - frame).expandedTo(minimumSizeHint()));
+    const QSize own = size() + frame;
     const int left = calculator.left() - room.left(), right = room.right() - calculator.right();
     QPoint corner(calculator.right() + 1, calculator.top());
     if (right < own.width() && right < left) corner.setX(calculator.left() - own.width());

@@ -141,6 +141,13 @@ TEST_F(View, KeepsToolsAboveACalculatorThatIsAlwaysOnTop) {
     }
 }
 
+// The debugger wants more than the screen of these tests has.
+TEST_F(View, OpensToolsWithTheirButtonsOnTheScreen) {
+    choose("Internal Debugger...");
+    const QRect room = window->screen()->availableGeometry();
+    EXPECT_TRUE(room.contains(window->findChild<qdq::ToolWindow*>()->frameGeometry()));
+}
+
 TEST_F(View, KeepsProportionsWhileAnEdgeIsDragged) {
     window->zoomTo(0.5);
     settle();
