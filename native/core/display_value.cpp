@@ -1,4 +1,6 @@
 // What the display shows, as a number for the clipboard.
+#include <algorithm>
+
 #include "base/text.h"
 #include "core/app.h"
 #include "core/copies.h"
@@ -75,5 +77,11 @@ std::string qd_display_value(const qdq_app& app) {
         return copy ? qd_display_text(*copy) : std::string();
     };
     const std::string whole = integer_of_windows(window);
-    return whole.empty() ? value_of_display(shown) : whole;
+    if (!whole.empty()) return whole;
+    std::string value = value_of_display(shown);
+    // As the calculator shows it after ENTER, which nobody takes for a fraction.
+    if (can_be_fraction(app, value))
+        value.insert(std::min(value.find('E'), value.size()),
+                     value.find(',') == value.npos ? "," : ".");
+    return value;
 }

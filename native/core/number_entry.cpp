@@ -1,5 +1,6 @@
 // From a text to the keys that enter its number, and how the display shows that.
 #include <algorithm>
+#include <clocale>
 #include <cmath>
 
 #include "base/text.h"
@@ -45,6 +46,13 @@ bool alpha_mode(sim_handle& sim) {
     constexpr int flag_register = 14, alpha = 48;  // flags are its bits, from the left
     return sim.platform == platform_coconut &&
            (sim_read_ram(sim, flag_register).value_or(0) >> (55 - alpha) & 1);
+}
+
+// Where a computer writes 1.234 as 1,234, a number from there can be either to the calculator.
+bool ambiguous(std::string_view number, bool comma) {
+    const char mark = comma ? ',' : '.', separator = comma ? '.' : ',';
+    return *std::localeconv()->decimal_point == separator && number.find(mark) == number.npos &&
+           std::ranges::count(number, separator) == 1;
 }
 
 class Planner {
@@ -171,10 +179,20 @@ std::optional<NumberEntry> plan_entry(const qdq_app& app, std::string_view text,
         return std::move(planner.plan);
     }
     const auto value = qd_register_parse_real(number, notation.comma, error);
+    if (value && ambiguous(number, notation.comma)) {
+        error = fractions_are_written(notation.comma);
+        return std::nullopt;
+    }
     if (!value || !plan_real(planner, *value)) return std::nullopt;
     planner.plan.real = *value;
     planner.plan.comma = notation.comma;
     return std::move(planner.plan);
+}
+
+bool can_be_fraction(const qdq_app& app, std::string_view number) {
+    const bool comma = notation_now(app).comma;
+    std::string ignored;
+    return ambiguous(number, comma) && qd_register_parse_real(number, comma, ignored);
 }
 
 bool shows(std::string_view display, const NumberEntry& number) {

@@ -18,6 +18,9 @@ std::string plain_number(std::string_view text);
 std::optional<uint64_t> qd_register_parse_real(std::string_view text, bool comma_is_radix_mark,
                                                std::string& error);
 
+// For the user whose number was written with the other mark.
+const char* fractions_are_written(bool comma_is_radix_mark);
+
 struct wide_integer {
     uint64_t low = 0, high = 0;
     bool operator==(const wide_integer&) const = default;

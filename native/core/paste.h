@@ -26,6 +26,8 @@ struct NumberEntry {
 // take.
 std::optional<NumberEntry> plan_entry(const qdq_app& app, std::string_view text,
                                       std::string& error);
+// The calculator means "1,234" by it, and the computer writes 1.234 so.
+bool can_be_fraction(const qdq_app& app, std::string_view number);
 // A display's text is this number, as far as it has digits.
 bool shows(std::string_view display, const NumberEntry& number);
 

@@ -59,6 +59,10 @@ std::optional<Mantissa> read_mantissa(Scanner& in, char mark, char separator, st
             marked = true;
             number.before_mark = static_cast<int>(number.digits.size());
         } else if (c == separator && !marked && !number.digits.empty()) {
+            if (!grouped && number.digits.front() == '0') {  // 0,125 is no 125
+                error = fractions_are_written(mark == ',');
+                return std::nullopt;
+            }
             if (!group_ends()) {
                 error = bad_groups;
                 return std::nullopt;
@@ -121,6 +125,11 @@ std::string round_digits(std::string digits, int& exponent) {
     return digits;
 }
 }  // namespace
+
+const char* fractions_are_written(bool comma) {
+    return comma ? "The calculator writes fractions with a comma, as in 12,5."
+                 : "The calculator writes fractions with a point, as in 12.5.";
+}
 
 std::string plain_number(std::string_view text) {
     constexpr std::string_view unbreakable[] = {"\u00A0", "\u2007", "\u202F"};

@@ -8,6 +8,7 @@ namespace {
 TEST(Numbers, AreReadAsPeopleWriteThem) {
     const std::string groups = "Digit groups must have three digits.",
                       none = "Enter a number, such as 12.5, -3E-7 or 6.02E23.",
+                      point = "The calculator writes fractions with a point, as in 12.5.",
                       strange = "This is not a number the calculator can hold.",
                       range =
                           "Out of range: the calculator holds numbers from 1E-99 to "
@@ -39,6 +40,7 @@ TEST(Numbers, AreReadAsPeopleWriteThem) {
         {"12345,678", false, 0, groups},
         {"1,234,5.6", false, 0, groups},
         {"1,", false, 0, groups},
+        {"0,125", false, 0, point},
         {"1.2.3", false, 0, strange},
         {"1.234,5", false, 0, strange},
         {"1E12345", false, 0, strange},

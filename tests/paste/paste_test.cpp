@@ -1,5 +1,7 @@
 #include "core/paste.h"
 
+#include <clocale>
+
 #include "base/text.h"
 #include "core/keymap.h"
 #include "core/rebuild.h"
@@ -71,6 +73,17 @@ TEST_F(PasteIntoRpn, EntersNumbers) {
         EXPECT_EQ(shown(*app), c.value) << c.text;
         press(*app, {"CLx"});
     }
+}
+
+// Where people write 1.234 as 1,234, only the calculator's own 1234 is no fraction.
+TEST_F(PasteIntoRpn, TakesBackWhatWasCopied) {
+    if (!std::setlocale(LC_NUMERIC, "de_DE.utf8")) GTEST_SKIP();
+    press(*app, {"1", "2", "3", "4"});
+    const std::string copied = qd_display_value(*app);
+    press(*app, {"CLx"});
+    EXPECT_EQ(paste(copied), "1,234");
+    EXPECT_EQ(paste("1,234"), "The calculator writes fractions with a point, as in 12.5.");
+    std::setlocale(LC_NUMERIC, "C");
 }
 
 TEST_F(PasteIntoRpn, HoldsAtEverySpeed) {
