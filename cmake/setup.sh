@@ -39,4 +39,11 @@ take_turn() {
     mkdir -p "build/$1" && exec 9>"build/$1/turn" || return
     flock -n 9 2>/dev/null || [ $? != 1 ] ||
         { echo "The program is being built already. Waiting for that." && flock 9; }
+
+    # Whoever moves or copies the project takes a build along that can be used, but not continued.
+    # CMake begins anew then. What people have put beside the program stays.
+    local cache=build/$1/CMakeCache.txt
+    [ ! -e "$cache" ] ||
+        [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$cache")" -ef . ] ||
+        rm -rf "build/$1"/{CMakeCache.txt,CMakeFiles,build.ninja}
 }
