@@ -10,7 +10,8 @@
 namespace qdq {
 namespace {
 
-constexpr int gripWidth = 6;  // of an edge that resizes a window without a frame
+constexpr int gripWidth = 6;           // of an edge that resizes a window without a frame
+constexpr quint64 shortestHold = 100;  // ms before a keyboard repeats a key
 
 Qt::CursorShape resizeCursor(Qt::Edges edges) {
     if (edges == (Qt::TopEdge | Qt::LeftEdge) || edges == (Qt::BottomEdge | Qt::RightEdge))
@@ -117,6 +118,16 @@ void FaceWidget::contextMenuEvent(QContextMenuEvent* event) {
         emit contextMenuAt(event->globalPos());
 }
 
+// X11 repeats a held key by letting it go and pressing it again at the same time. Where the second
+// event arrives late, Qt takes them for the user's.
+bool FaceWidget::repeats(int identity, quint64 now) {
+    if (identity == lastKey.identity && now == lastKey.released &&
+        now >= lastKey.pressed + shortestHold)
+        return true;
+    lastKey = {identity, now};
+    return false;
+}
+
 void FaceWidget::keyPressEvent(QKeyEvent* event) {
     if (!calculator || event->isAutoRepeat()) return;
     if (event->key() == Qt::Key_Tab && event->modifiers() & Qt::ControlModifier) return rush(true);
@@ -125,8 +136,9 @@ void FaceWidget::keyPressEvent(QKeyEvent* event) {
         QWidget::keyPressEvent(event);
         return;
     }
-    emit userInput();
     const int identity = keyIdentity(*event);
+    if (repeats(identity, event->timestamp())) return;
+    emit userInput();
     heldKeys.insert(identity, code);
     qdq_key(app(), identity, code, true);
     showChanges();
@@ -136,6 +148,7 @@ void FaceWidget::keyReleaseEvent(QKeyEvent* event) {
     if (!calculator || event->isAutoRepeat()) return;
     if (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Control) rush(false);
     const int identity = keyIdentity(*event);
+    if (identity == lastKey.identity) lastKey.released = event->timestamp();
     if (!heldKeys.remove(identity)) {
         QWidget::keyReleaseEvent(event);
         return;

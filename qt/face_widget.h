@@ -99,6 +99,7 @@ private:
     Qt::Edges edgesAt(QPointF point) const;
     bool dragStartsMove(QPointF point) const;
     bool startMove(QPointF point);
+    bool repeats(int key, quint64 now);
 
     qdq_app_ref calculator;
     unsigned adopted = 0;
@@ -124,6 +125,10 @@ private:
 
     bool pointerPressed = false;
     QHash<int, int> heldKeys;  // key identity to host key
+    struct {
+        int identity = 0;
+        quint64 pressed = 0, released = 0;
+    } lastKey;
 };
 
 }  // namespace qdq

@@ -108,6 +108,27 @@ TEST_F(Face, HoldsAKeyOfTheKeyboardUntilItIsReleased) {
     EXPECT_EQ(at(15, 105), up) << "another window has the keyboard now";
 }
 
+TEST_F(Face, TakesNoRepetitionForAnotherPress) {
+    QSignalSpy input(&widget, &qdq::FaceWidget::userInput);
+    const auto send = [&](QEvent::Type type, quint64 time) {
+        QKeyEvent event(type, Qt::Key_7, {}, "7");
+        event.setTimestamp(time);
+        QCoreApplication::sendEvent(&widget, &event);
+    };
+    send(QEvent::KeyPress, 1000);
+    for (const quint64 time : {1500, 1530}) {  // X11 repeats it, and Qt has not noticed
+        send(QEvent::KeyRelease, time);
+        send(QEvent::KeyPress, time);
+    }
+    send(QEvent::KeyRelease, 1550);
+    EXPECT_EQ(input.count(), 1);
+    for (int i = 0; i < 2; ++i) {  // typed by a program
+        send(QEvent::KeyPress, 1600);
+        send(QEvent::KeyRelease, 1600);
+    }
+    EXPECT_EQ(input.count(), 3);
+}
+
 TEST_F(Face, TellsItsOutline) {
     std::string round = MiniCalculator::face;
     round.replace(round.find("rect 0 0 200 200"), 16, "background #00000000\nrect 20 0 160 180");
