@@ -30,7 +30,7 @@ std::vector<std::string> texts_of(const qd_face_layout& layout) {
     std::sort(texts.begin(), texts.end());
     return texts;
 }
-const qd_layout_item& text_in(const qd_face_layout& layout, const std::string& text) {
+const qd_layout_item& text_in(const qd_face_layout& layout, std::string_view text) {
     return *std::find_if(layout.items.begin(), layout.items.end(),
                          [&](const auto& item) { return item.text == text; });
 }
