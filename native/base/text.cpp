@@ -71,10 +71,11 @@ bool equal_ignoring_case(std::string_view a, std::string_view b) {
 
 std::string upper_case(std::string_view text) {
     std::string result(text);
-    for (char& c : result)
-        if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
+    for (char& c : result) c = upper_case(c);
     return result;
 }
+
+char upper_case(char c) { return c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c; }
 
 std::string lower_case(std::string_view text) {
     std::string result(text);

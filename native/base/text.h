@@ -19,7 +19,8 @@ std::optional<int64_t> parse_integer(std::string_view text, int base = 0);
 
 std::string_view trim(std::string_view text);
 bool equal_ignoring_case(std::string_view a, std::string_view b);
-std::string upper_case(std::string_view text);  // of its ASCII letters
+std::string upper_case(std::string_view text);  // of its ASCII letters, in every locale
+char upper_case(char c);
 std::string lower_case(std::string_view text);
 
 // The longest start of the text that fits into `bytes` without cutting a UTF-8 character.

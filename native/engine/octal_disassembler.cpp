@@ -1,7 +1,5 @@
 #include "engine/octal_disassembler.h"
 
-#include <cctype>
-
 #include "base/log.h"
 #include "base/text.h"
 
@@ -10,8 +8,7 @@ std::string spelled(const char* text, const char* factory, int dialect) {
     if (factory) return factory;
     std::string capitals = text;
     for (size_t n = 0; n < capitals.size(); ++n)
-        if (!n || capitals[n - 1] != '%')
-            capitals[n] = static_cast<char>(std::toupper(static_cast<unsigned char>(capitals[n])));
+        if (!n || capitals[n - 1] != '%') capitals[n] = upper_case(capitals[n]);
     return capitals;
 }
 

@@ -163,8 +163,7 @@ KeyedVocabulary::Places KeyedVocabulary::look_up(std::string_view text, size_t s
             if (all == names_[shift].known.end()) continue;
             const size_t last = name.size() - 1;
             if (!capitals && small.empty() && last > 1 && name[last - 1] == ' ')
-                name[last] =
-                    static_cast<char>(std::toupper(static_cast<unsigned char>(name[last])));
+                name[last] = upper_case(name[last]);
             Places exact, any;
             for (const auto& one : all->second) {
                 const bool fits =

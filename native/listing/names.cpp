@@ -1,7 +1,6 @@
 #include "listing/names.h"
 
 #include <algorithm>
-#include <cctype>
 #include <iterator>
 
 #include "base/text.h"
@@ -166,8 +165,7 @@ std::string argument_of(std::string_view name, std::string_view written) {
     if (jump && text.size() == 1 && text[0] >= 'a' && text[0] <= 'e') return text;
     for (size_t i = 0; i < text.size(); ++i) {
         const bool shift = i == 0 && text.starts_with("g ");
-        if (text[i] != 'i' && !shift)
-            text[i] = static_cast<char>(std::toupper(static_cast<unsigned char>(text[i])));
+        if (text[i] != 'i' && !shift) text[i] = upper_case(text[i]);
     }
     const bool flag =
         name == "CF" || name == "SF" || (name[0] == 'F' && name.find('?') != name.npos);

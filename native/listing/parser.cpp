@@ -70,7 +70,7 @@ bool take_number(std::string_view field, qd_program_step& step) {
     while (!field.empty() && (field.back() == '-' || field.back() == '.')) field.remove_suffix(1);
     char bank = 0;
     if (field.size() >= 3 && field[1] == '-') {
-        bank = static_cast<char>(std::toupper(static_cast<unsigned char>(field[0])));
+        bank = upper_case(field[0]);
         if (bank < 'A' || bank > 'D') return false;
         field.remove_prefix(2);
     }

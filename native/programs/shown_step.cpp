@@ -51,7 +51,7 @@ std::optional<qd_shown_step> parse_shown(const qd_key_profile& profile, std::str
     text.remove_prefix(blanks);
     if (profile.slots) {
         if (text.size() < 2 || text[1] != '-') return std::nullopt;
-        step.slot = static_cast<char>(std::toupper(static_cast<unsigned char>(text[0])));
+        step.slot = upper_case(text[0]);
         if (step.slot < 'A' || step.slot > 'D') return std::nullopt;
         text.remove_prefix(2);
     }

@@ -1,6 +1,5 @@
-#include <cctype>
-
 #include "base/sha256.h"
+#include "base/text.h"
 #include "base/words.h"
 #include "translation/translate.h"
 
@@ -14,9 +13,7 @@ std::string plain_code(std::string_view code) {
         code.remove_prefix(1);
     }
     while (code.size() > 1 && code[0] == '0' && is_digit(code[1])) code.remove_prefix(1);
-    for (const char c : code.substr(0, 4))
-        plain += static_cast<char>(std::toupper(static_cast<unsigned char>(c)));
-    return plain;
+    return plain + upper_case(code.substr(0, 4));
 }
 
 }  // namespace

@@ -153,7 +153,7 @@ std::optional<std::string> canonical(std::string_view mnemonic) {
         else if (c >= 0x80)
             return {};
         else if (!std::isspace(c))
-            name += std::toupper(c);
+            name += upper_case(text[0]);
         text.remove_prefix(found ? found->text.size() : 1);
     }
     if (name.empty()) return {};
