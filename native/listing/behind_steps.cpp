@@ -18,13 +18,28 @@ bool is_step(std::string_view text, RowReader& reader) {
     text = trim(text.substr(0, inline_comment(text)));
     return reader.begins_with_step(text) || reader.read_text(text, {}).agrees();
 }
+
+// Pages have a few columns of steps, or pictures of the stack beside them. Rows with many more have
+// steps in the first ones, too. To look at all of them in all ways would take minutes.
+constexpr int columns_of_page = 8, columns_of_step = 4;
+
+size_t next_column(std::string_view text, size_t at) {
+    return std::min(text.find_first_not_of(" \t", gap_after(text, at + 1)), text.size());
+}
+
+std::string_view first_columns(std::string_view text, int count) {
+    size_t end = 0;
+    for (; count > 0 && end < text.size(); --count) end = next_column(text, end);
+    return trim(text.substr(0, end));
+}
 }  // namespace
 
 void BehindSteps::note(int line, const row_meaning& found, RowReader& reader, bool numbered) {
-    const std::string_view text = found.comment, model = reader.model();
-    if (text.empty() || is_remark(text)) return;
-    for (size_t at = 0; at < text.size(); at = gap_after(text, at + 1)) {
-        auto column = trim(text.substr(at));
+    if (found.comment.empty() || is_remark(found.comment)) return;
+    const std::string_view text = first_columns(found.comment, columns_of_page),
+                           model = reader.model();
+    for (size_t at = 0; at < text.size(); at = next_column(text, at)) {
+        auto column = first_columns(trim(text.substr(at)), columns_of_step);
         if (column.starts_with("| ") && is_digit(column[2])) column.remove_prefix(2);
         const std::string row = with_number_first(model, column, no_cells);
         auto behind = number_of(model, row);

@@ -28,12 +28,12 @@ std::vector<Way> ways_of(const Vocabulary& vocabulary, const RowTable& table) {
 }
 
 rows_reading read_best(const Vocabulary& vocabulary, const std::vector<RowTable>& tables,
-                       bool in_order) {
+                       bool in_order, size_t most_errors) {
     std::vector<OneWay> readings;
     for (const auto& table : tables)
         for (const Way& way : ways_of(vocabulary, table)) {
             readings.emplace_back(vocabulary, way, in_order);
-            readings.back().read(table);
+            readings.back().read(table, most_errors);
         }
     const auto best =
         std::ranges::min_element(readings, {}, [](const OneWay& one) { return one.nonsense(); });
@@ -62,8 +62,8 @@ rows_reading read_best(const Vocabulary& vocabulary, const std::vector<RowTable>
 }
 }  // namespace
 
-rows_reading read_listing_rows(Vocabulary& vocabulary, std::vector<listing_row> rows,
-                               bool in_order) {
+rows_reading read_listing_rows(Vocabulary& vocabulary, std::vector<listing_row> rows, bool in_order,
+                               size_t most_errors) {
     if (rows.empty()) return {};
     if (rows.size() > rows_limit) {
         rows_reading refused;
@@ -74,8 +74,11 @@ rows_reading read_listing_rows(Vocabulary& vocabulary, std::vector<listing_row> 
     }
     const auto tables = tables_of(vocabulary, std::move(rows));
     vocabulary.capitals = true;
-    auto reading = read_best(vocabulary, tables, in_order);
+    auto reading = read_best(vocabulary, tables, in_order, most_errors);
     if (reading.capitals || reading.errors.size() > errors_limit) return reading;
     vocabulary.capitals = false;
-    return read_best(vocabulary, tables, in_order);
+    auto small = read_best(vocabulary, tables, in_order, most_errors);
+    // The first one may have given up before it came to a name in capitals.
+    if (small.capitals && reading.errors.size() > most_errors) return reading;
+    return small;
 }

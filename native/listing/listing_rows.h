@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "listing/text.h"
 #include "listing/vocabulary.h"
 
 struct listing_row {
@@ -32,5 +33,7 @@ struct rows_reading {
     bool crowded = false;    // a row may have had several steps, and was refused
 };
 
-// With `in_order` step numbers must count up.
-rows_reading read_listing_rows(Vocabulary&, std::vector<listing_row>, bool in_order = true);
+// With `in_order` step numbers must count up. Who only wants to know whether all rows can be read
+// takes no errors: that is much faster.
+rows_reading read_listing_rows(Vocabulary&, std::vector<listing_row>, bool in_order = true,
+                               size_t most_errors = errors_limit);

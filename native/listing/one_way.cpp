@@ -34,14 +34,14 @@ std::string too_long(int line) {
     return format_text("Line %d: listing exceeds %d steps.", line, program_step_limit);
 }
 
-void OneWay::read(const RowTable& table) {
+void OneWay::read(const RowTable& table, size_t most_errors) {
     const auto& rows = table.rows;
     padded_ = std::ranges::any_of(rows, [](const auto& row) { return row.text[0] == '0'; });
     if (table.only_numbers > 1 &&
         (table.only_numbers == rows.size() || table.only_dashes * 2 > rows.size()))
         fail_unread(rows[0].line);
     for (const auto& row : rows) {
-        if (result.errors.size() > errors_limit) break;
+        if (result.errors.size() > most_errors) break;
         line_ = row.line;
         if (row.slot) slot_ = row.slot;
         take(row.text);

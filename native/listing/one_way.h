@@ -35,7 +35,8 @@ public:
           reader_(vocabulary, way.columns),
           in_order_(in_order) {}
 
-    void read(const RowTable& table);
+    // Gives up behind that many errors.
+    void read(const RowTable& table, size_t most_errors);
     bool reads_all() const { return result.errors.empty(); }
     int left_out() const { return remarks_ + uncounted_steps_; }
     // The way with the least makes the most sense.

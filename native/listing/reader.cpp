@@ -296,7 +296,8 @@ private:
                                              rows_[0].line, upper_case(program.model).c_str()));
             return;
         }
-        read_ = read_listing_rows(vocabulary, rows_);
+        // Another model than the listing's is of use only if all rows are steps of it.
+        read_ = read_listing_rows(vocabulary, rows_, true, taken_for_.empty() ? errors_limit : 0);
         std::ranges::move(read_.errors, std::back_inserter(errors_));
         program.steps = std::move(read_.steps);
         if (!read_.warning.empty()) program.warning = read_.warning;

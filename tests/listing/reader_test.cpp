@@ -240,7 +240,7 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "01 - RCL 1   03 - +\n02 - RCL 2   04 - R/S",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
-        {"25", "01 - 24 01  RCL 1   03 - 51  +\n02 - 24 02  RCL 2   04 - 74  R/S",
+        {"25", "01 - 24 01  RCL 1         03 - 51     +\n02 - 24 02  RCL 2         04 - 74     R/S",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
         {"25", "01 RCL 1 ; first    03 + ; sum\n02 RCL 2 ; second   04 R/S",
