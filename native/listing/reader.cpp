@@ -97,7 +97,8 @@ public:
           caller_(taken_for.empty() ? model : taken_for),
           taken_for_(taken_for),
           error_(error),
-          commented_(qd_listing_has_model_header(text)) {}
+          commented_(qd_listing_has_model_header(text)),
+          quoted_(text.find("\n> ") != text.npos) {}
 
     bool read(bool draft, std::vector<std::string>* errors) {
         for (ListingLines lines(text_); !done_ && lines.next();) {
@@ -140,7 +141,7 @@ private:
             if (taken) return true;
         }
         line = unquoted(line);
-        if (line == ">" && text_.find("\n> ") != text_.npos) return true;  // an empty one
+        if (line == ">" && quoted_) return true;  // an empty one
         if (qd_listing_hash_comment(line)) return take_comment(comment_text(line), true);
         if (!commented_ &&
             (begins(line, "model:") || begins(line, "title:") || begins(line, "source:")))
@@ -342,6 +343,7 @@ private:
     int line_ = 0;
     bool indented_ = false;
     bool commented_ = false;
+    bool quoted_ = false;  // as letters quote others
     bool first_seen_ = false, done_ = false;
     bool begun_ = false;   // the program, and not only with comments
     bool headed_ = false;  // the file says for which model it is
