@@ -68,6 +68,10 @@ void OneWay::warn(int& kind, std::string what) {
 
 void OneWay::settle_doubts(size_t rows) {
     if (uncounted_ && in_order_) refuse(uncounted_, ambiguous(uncounted_));
+    // Among rows without numbers, "3" beside "ENTER" is one to key in, also in the third row.
+    const bool orderly = in_order_ && way.separator == no_cells;
+    if (!orderly && !padded_ && counted_steps_ > 0 && uncounted_steps_ > counted_steps_)
+        refuse(result.uncounted_line, ambiguous(result.uncounted_line));
     if (named_and_coded_) refuse_all(codes_or_number_);
     if (without_codes_.size() >= with_codes_) refuse_all(without_codes_);
     const Counts& counts = counts_of(slot_);
@@ -163,6 +167,7 @@ void OneWay::add(const row_meaning& found, const step_number& number, std::strin
     }
     if (number.number >= 0) {
         uncounted_ = 0;
+        ++counted_steps_;
         if (in_order_) counts.by_steps = counts_steps, counts.by_rows = counts_rows;
     } else if (way.numbered) {
         ++uncounted_steps_;

@@ -82,6 +82,7 @@ private:
     size_t unread_ = 0;        // rows that say nothing
     int remarks_ = 0;          // the same where the others have numbers
     int uncounted_steps_ = 0;  // steps without a number among those with one
+    int counted_steps_ = 0;    // rows with one
     int uncounted_ = 0;        // the first of them that no number behind it has counted
 
     // Lines that leave something open, and what settles it.

@@ -84,6 +84,10 @@ TEST(Assembler41, ReadsListings) {
         {"SIN\n.END.", "59 C0 00 2D", "", true},
         {"01 SIN\n2 E3\n02 COS", "59 12 1B 13 5A C0 00 0D", "", true},
         {"\"A\", \"B\"", "F1 41 F1 42 C0 00 0D", ""},
+        {"LBL \"A\"  start here\nCHS  R/S\n1  ENTER", "",
+         "Line 1: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab.",
+         true},
         {"SIN\n5 E-3\n03 E5", "59 15 1B 1C 13 00 1B 15 C0 00 0D", "", true},
         {"# model: 41c\nSIN\n2 E3", "59 12 1B 13 C0 00 0D", "", true},
         // As printers write it.

@@ -225,6 +225,9 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "65: 1[LBL|23] 2[A|11] [1|01] [2|02] [3|03] [4|04] [5|05] [6|06] [7|07] [8|08] [9|09] "
          "[STO|33] [+|61] [5|05] [RTN|24]"},
         {"65", "LBL A RTN", "Line 1: no keycode or mnemonic recognized for HP-65."},
+        {"15c", "SIN\tfirst one\nCHS\tR/S\n3\tENTER",
+         "Line 1: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab."},
         // A table with semicolons.
         {"67", "01;LBL A;start\n02;RTN;", "67: 1[LBL A|31 25 11] 2[RTN|35 22]"},
         {"67", "01 ; LBL A ; start\n02 ; RTN ;", "67: 1[LBL A|31 25 11] 2[RTN|35 22]"},
