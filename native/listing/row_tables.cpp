@@ -94,5 +94,12 @@ std::vector<RowTable> tables_of(const Vocabulary& vocabulary, std::vector<listin
     for (const char separator : {'\t', ';', ','})
         if (RowTable table(separator, vocabulary, rows); table.could_part_cells(vocabulary.model))
             tables.push_back(std::move(table));
+    // ";-1" below "35;g" has an empty cell in front, and is no comment.
+    const auto has_empty_cell = [](const auto& row) {
+        return row.text.starts_with(';') && row.text.size() > 1 && !is_blank(row.text[1]);
+    };
+    if (std::ranges::any_of(tables, [](const auto& table) { return table.separator == ';'; }) &&
+        std::ranges::any_of(rows, has_empty_cell))
+        tables.erase(tables.begin());
     return tables;
 }

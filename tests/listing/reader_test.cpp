@@ -228,6 +228,9 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"15c", "SIN\tfirst one\nCHS\tR/S\n3\tENTER",
          "Line 1: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
          "a tab."},
+        {"65", "35;g\n3;n!\n;360\n9;x²",
+         "Line 3: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab."},
         // A table with semicolons.
         {"67", "01;LBL A;start\n02;RTN;", "67: 1[LBL A|31 25 11] 2[RTN|35 22]"},
         {"67", "01 ; LBL A ; start\n02 ; RTN ;", "67: 1[LBL A|31 25 11] 2[RTN|35 22]"},
