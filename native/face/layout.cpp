@@ -129,19 +129,20 @@ void place_paper(const qd_face& face, qd_face_layout& layout) {
 }
 
 void place_switches(const qd_face& face, qd_face_layout& layout) {
-    const auto map_anchored = [&](const qd_box& box, const qd_box& whole, const auto& anchor) {
-        return map_box(box, control_xform(face, layout.xform, 0, anchor, whole.x, whole.y));
+    const auto anchored = [&](const qd_box& box, const auto& anchor) {
+        return control_xform(face, layout.xform, 0, anchor, box.x, box.y);
     };
     for (const qd_face_switch& control : face.switches) {
+        const qd_face_xform xform = anchored(control.hit, control.anchor);
         qd_layout_switch placed;
         placed.id = control.id;
         placed.positions = control.positions;
         placed.default_position = control.default_position;
-        placed.rect = map_anchored(control.hit, control.hit, control.anchor);
-        placed.area = map_anchored(control.area, control.hit, control.anchor);
+        placed.rect = map_box(control.hit, xform);
+        placed.area = map_cover(control.area, xform, layout.width, layout.height);
         for (size_t i = 0; i < control.labels.size(); i++) {
             if (const auto& label = control.labels[i]) {
-                placed.labels[i] = map_anchored(label->area, label->area, label->anchor);
+                placed.labels[i] = map_box(label->area, anchored(label->area, label->anchor));
             }
         }
         layout.switches.push_back(placed);

@@ -1,6 +1,8 @@
 // How the face of an open calculator is shown, and what survives a change.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "core/appearance.h"
 #include "core/calculator.h"
 #include "core/face_size.h"
@@ -171,6 +173,18 @@ TEST_F(View, LabelsKeysWithTheirHostKeys) {
     EXPECT_NE(pixels(), plain);
     qd_set_keymap_labels(*app, false);
     EXPECT_EQ(pixels(), plain);
+}
+
+TEST_F(View, LeavesNothingBehindWhereASwitchWas) {
+    constexpr int side = 234, row = side * 30 / 200;  // the switch ends between two pixels
+    ASSERT_TRUE(qd_set_render_size(*app, side, side));
+    pixels();
+    qd_pointer(*app, side * 160 / 200, row);
+    qd_release(*app);
+    ASSERT_EQ(app->machine.sim->switch_position[0], 0);
+    const auto line = pixels().begin() + row * side;
+    EXPECT_EQ(std::count(line + side * 172 / 200, line + side, 0xFF404040),
+              side - side * 172 / 200);
 }
 
 TEST_F(View, KeepsTheOverlayBeforeWhenOneIsRefused) {
