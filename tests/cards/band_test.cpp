@@ -108,6 +108,10 @@ TEST(CardPicture, KnowsWhichLabelIsForTheKeyAfterF) {
     EXPECT_EQ(card.n_labels, (std::array<std::string, 5>{"SIN", "SIN", "SIN", "SIN", "SIN"}));
     EXPECT_EQ(card.f_labels, (std::array<std::string, 5>{"", "ASIN", "ASIN", "ASIN", "ASIN"}));
     EXPECT_EQ(qd_card_vector_slot(band, true).n_labels[2], "ASIN\nSIN");
+    band.labels = {"f: ASIN", "f:ASIN\nSIN"};
+    EXPECT_EQ(qd_card_vector_slot(band, false).n_labels, (std::array<std::string, 5>{"", "SIN"}));
+    EXPECT_EQ(qd_card_vector_slot(band, false).f_labels,
+              (std::array<std::string, 5>{"ASIN", "ASIN"}));
     band.id = "GA17A-1";  // of a collection
     EXPECT_FALSE(qd_card_vector_slot(band, false).from_slot);
 }

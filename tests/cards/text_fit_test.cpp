@@ -49,6 +49,7 @@ TEST(CardTextFit, PutsTheShiftedLabelFirst) {
     EXPECT_EQ(shown(qd_card_text_fit_shifted("SIN; f: ASIN", fit, measure)), "20|^ASIN|SIN");
     EXPECT_EQ(shown(qd_card_text_fit_shifted("SIN\nf: ASIN", fit, measure)), "20|^ASIN|SIN");
     EXPECT_EQ(shown(qd_card_text_fit_shifted("SIN; f:", fit, measure)), "20|SIN");
+    EXPECT_EQ(shown(qd_card_text_fit_shifted("f: ASIN", fit, measure)), "20|^ASIN");
 }
 
 TEST(CardTextFit, LeavesTheHeadingItsRoom) {

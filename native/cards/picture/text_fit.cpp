@@ -217,12 +217,20 @@ std::optional<qd_card_text_layout> qd_card_text_fit(std::string_view text, const
 }
 
 LabelParts qd_card_label_parts(std::string_view label) {
+    const auto after_blanks = [](std::string_view text) {
+        text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
+        return std::string(text);
+    };
+    if (label.starts_with("f:")) {
+        const size_t end = std::min(label.find('\n'), label.size());
+        return {std::string(label.substr(std::min(end + 1, label.size()))),
+                after_blanks(label.substr(2, end - 2))};
+    }
     const size_t inline_mark = label.find("; f:"), line_mark = label.find("\nf:");
     const size_t mark = std::min(inline_mark, line_mark);
     if (mark == std::string_view::npos) return {std::string(label), ""};
-    std::string_view shifted = label.substr(mark + (mark == inline_mark ? 4 : 3));
-    shifted.remove_prefix(std::min(shifted.find_first_not_of(' '), shifted.size()));
-    return {std::string(label.substr(0, mark)), std::string(shifted)};
+    return {std::string(label.substr(0, mark)),
+            after_blanks(label.substr(mark + (mark == inline_mark ? 4 : 3)))};
 }
 
 std::optional<qd_card_text_layout> qd_card_text_fit_shifted(std::string_view text,
@@ -231,8 +239,8 @@ std::optional<qd_card_text_layout> qd_card_text_fit_shifted(std::string_view tex
     const auto clean = normalized(text);
     if (!clean || !sound(fit)) return std::nullopt;
     const auto [plain, shifted] = qd_card_label_parts(*clean);
-    return shifted.empty() ? fit_text(plain, 0, fit, measure)
-                           : fit_text(shifted + '\n' + plain, shifted.size(), fit, measure);
+    if (shifted.empty()) return fit_text(plain, 0, fit, measure);
+    return fit_text(plain.empty() ? shifted : shifted + '\n' + plain, shifted.size(), fit, measure);
 }
 
 std::optional<qd_card_heading_layout> qd_card_text_heading(std::string_view body,
