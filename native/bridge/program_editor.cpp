@@ -3,7 +3,7 @@
 #include "base/text.h"
 #include "core/app.h"
 #include "core/firmware.h"
-#include "listing/formats.h"
+#include "listing/formats/formats.h"
 #include "listing/text.h"
 #include "programs/editor.h"
 #include "programs/hp41/files.h"

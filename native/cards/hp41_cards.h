@@ -6,7 +6,7 @@
 #include <string>
 
 #include "cards/library.h"
-#include "listing/hp41_code.h"
+#include "listing/hp41/code.h"
 #include "programs/hp41/translation.h"
 
 struct qdq_app;

@@ -9,7 +9,7 @@
 #include <vector>
 
 #include "engine/events.h"
-#include "listing/hp41_code.h"
+#include "listing/hp41/code.h"
 #include "listing/program.h"
 
 struct qdq_app;

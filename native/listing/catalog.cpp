@@ -7,7 +7,7 @@
 #include "base/keyboards.h"
 #include "base/text.h"
 #include "base/words.h"
-#include "listing/instructions.h"
+#include "listing/instructions/tables.h"
 
 namespace {
 // One side of a run such as "13 00..49".

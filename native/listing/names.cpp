@@ -5,7 +5,7 @@
 
 #include "base/text.h"
 #include "base/words.h"
-#include "listing/hp41_code.h"
+#include "listing/hp41/code.h"
 
 namespace {
 constexpr size_t name_limit = 127;

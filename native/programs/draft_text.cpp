@@ -7,7 +7,7 @@
 #include "core/calculator.h"
 #include "core/firmware.h"
 #include "listing/catalog.h"
-#include "listing/formats.h"
+#include "listing/formats/formats.h"
 #include "listing/text.h"
 #include "listing/writer.h"
 

@@ -1,7 +1,7 @@
 #include "programs/editor_commands.h"
 
 #include "core/firmware.h"
-#include "listing/formats.h"
+#include "listing/formats/formats.h"
 #include "programs/editor.h"
 
 namespace {

@@ -11,9 +11,9 @@
 
 #include "base/words.h"
 #include "listing/catalog.h"
-#include "listing/formats.h"
-#include "listing/hp41_assembler.h"
-#include "listing/hp41_disassembler.h"
+#include "listing/formats/formats.h"
+#include "listing/hp41/assembler.h"
+#include "listing/hp41/disassembler.h"
 #include "listing/notes.h"
 #include "listing/profiles.h"
 #include "listing/reader.h"

@@ -16,7 +16,7 @@
 #include "base/text.h"
 #include "base/words.h"
 #include "listing/catalog.h"
-#include "listing/hp41_assembler.h"
+#include "listing/hp41/assembler.h"
 #include "listing/profiles.h"
 #include "listing/reader.h"
 #include "written_programs.h"

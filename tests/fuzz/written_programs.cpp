@@ -7,7 +7,7 @@
 #include "base/text.h"
 #include "base/words.h"
 #include "listing/catalog.h"
-#include "listing/hp41_code.h"
+#include "listing/hp41/code.h"
 #include "listing/hp65.h"
 
 namespace {

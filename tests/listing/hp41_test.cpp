@@ -2,8 +2,8 @@
 
 #include <random>
 
-#include "listing/hp41_assembler.h"
-#include "listing/hp41_disassembler.h"
+#include "listing/hp41/assembler.h"
+#include "listing/hp41/disassembler.h"
 
 namespace {
 std::string encoded(const char* text) {

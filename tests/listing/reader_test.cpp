@@ -4,7 +4,7 @@
 
 #include "base/words.h"
 #include "listing/catalog.h"
-#include "listing/formats.h"
+#include "listing/formats/formats.h"
 #include "listing/hp65.h"
 #include "listing/parser.h"
 #include "listing/profiles.h"

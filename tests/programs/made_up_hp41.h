@@ -5,7 +5,7 @@
 #include <map>
 #include <random>
 
-#include "listing/hp41_assembler.h"
+#include "listing/hp41/assembler.h"
 #include "programs/hp41/changes.h"
 
 inline hp41_ram_image fresh_hp41(int size = 17) {

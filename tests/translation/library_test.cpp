@@ -5,7 +5,7 @@
 #include <fstream>
 
 #include "base/words.h"
-#include "listing/hp41_assembler.h"
+#include "listing/hp41/assembler.h"
 #include "listing/reader.h"
 #include "machine.h"
 #include "proof.h"

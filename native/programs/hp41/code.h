@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "listing/hp41_code.h"
+#include "listing/hp41/code.h"
 
 // A program in a row of several, up to and with its END.
 struct hp41_range {

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "base/text.h"
-#include "listing/hp41_disassembler.h"
+#include "listing/hp41/disassembler.h"
 #include "programs/hp41/changes.h"
 #include "programs/hp41/key_assignments.h"
 

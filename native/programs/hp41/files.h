@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "listing/hp41_code.h"
+#include "listing/hp41/code.h"
 
 struct qdq_app;
 struct sim_handle;

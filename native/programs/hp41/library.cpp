@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 #include "core/calculator.h"
-#include "listing/hp41_assembler.h"
+#include "listing/hp41/assembler.h"
 #include "listing/reader.h"
 #include "listing/text.h"
 #include "programs/draft_text.h"

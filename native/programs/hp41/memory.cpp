@@ -4,7 +4,7 @@
 
 #include "base/text.h"
 #include "core/app.h"
-#include "listing/hp41_disassembler.h"
+#include "listing/hp41/disassembler.h"
 
 namespace {
 

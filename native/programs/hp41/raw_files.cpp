@@ -3,7 +3,7 @@
 #include "base/atomic_file.h"
 #include "base/files.h"
 #include "base/text.h"
-#include "listing/hp41_assembler.h"
+#include "listing/hp41/assembler.h"
 #include "listing/text.h"
 #include "programs/hp41/changes.h"
 #include "programs/hp41/code.h"

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "listing/hp41_code.h"
+#include "listing/hp41/code.h"
 #include "listing/program.h"
 
 struct qdq_app;

@@ -1,4 +1,4 @@
-#include "listing/row_text.h"
+#include "listing/rows/row_text.h"
 
 #include <algorithm>
 

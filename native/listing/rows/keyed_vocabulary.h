@@ -5,7 +5,7 @@
 #include <map>
 #include <string>
 
-#include "listing/vocabulary.h"
+#include "listing/rows/vocabulary.h"
 
 class KeyedVocabulary : public Vocabulary {
 public:

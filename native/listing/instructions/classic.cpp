@@ -1,5 +1,5 @@
 // The HP-55, HP-65 (in the order of its codes), HP-67 and HP-97.
-#include "listing/instructions.h"
+#include "listing/instructions/tables.h"
 
 namespace {
 // clang-format off

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-#include "listing/row_text.h"
-#include "listing/vocabulary.h"
+#include "listing/rows/row_text.h"
+#include "listing/rows/vocabulary.h"
 
 enum class Columns { names, codes_names, names_codes, codes, either };
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "listing/hp41_code.h"
+#include "listing/hp41/code.h"
 
 struct hp41_rendered {
     std::string text;  // ".END.", "|-\"AB\"", or the bytes where nothing names them

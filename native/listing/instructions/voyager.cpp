@@ -1,5 +1,5 @@
 // The HP-10C to HP-16C.
-#include "listing/instructions.h"
+#include "listing/instructions/tables.h"
 
 namespace {
 // clang-format off

@@ -1,4 +1,4 @@
-#include "listing/row_reader.h"
+#include "listing/rows/row_reader.h"
 
 #include <algorithm>
 #include <array>

@@ -1,5 +1,5 @@
 // The HP-33E, HP-34C, HP-38E and their siblings, and the HP-95C.
-#include "listing/instructions.h"
+#include "listing/instructions/tables.h"
 
 namespace {
 // clang-format off

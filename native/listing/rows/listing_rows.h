@@ -11,8 +11,8 @@
 #include <utility>
 #include <vector>
 
+#include "listing/rows/vocabulary.h"
 #include "listing/text.h"
-#include "listing/vocabulary.h"
 
 struct listing_row {
     int line = 0;

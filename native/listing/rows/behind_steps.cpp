@@ -1,4 +1,4 @@
-#include "listing/behind_steps.h"
+#include "listing/rows/behind_steps.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "listing/keyed_vocabulary.h"
+#include "listing/rows/keyed_vocabulary.h"
 
 #include <algorithm>
 #include <mutex>
@@ -7,7 +7,7 @@
 #include "base/text.h"
 #include "base/words.h"
 #include "listing/catalog.h"
-#include "listing/formats.h"
+#include "listing/formats/formats.h"
 #include "listing/hp65.h"
 #include "listing/limits.h"
 #include "listing/names.h"

@@ -1,10 +1,10 @@
-#include "listing/row_tables.h"
+#include "listing/rows/row_tables.h"
 
 #include <algorithm>
 
 #include "base/text.h"
 #include "base/words.h"
-#include "listing/row_text.h"
+#include "listing/rows/row_text.h"
 #include "listing/text.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "listing/hp41_code.h"
+#include "listing/hp41/code.h"
 
 struct hp41_assembled {
     hp41_bytes bytes;

@@ -1,4 +1,4 @@
-#include "listing/hp41_assembler.h"
+#include "listing/hp41/assembler.h"
 
 #include <algorithm>
 #include <cctype>
@@ -7,9 +7,9 @@
 #include "base/text.h"
 #include "base/unicode.h"
 #include "base/words.h"
-#include "listing/listing_rows.h"
 #include "listing/names.h"
-#include "listing/row_text.h"
+#include "listing/rows/listing_rows.h"
+#include "listing/rows/row_text.h"
 #include "listing/text.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "listing/listing_rows.h"
+#include "listing/rows/listing_rows.h"
 
 constexpr size_t row_limit = 1023;
 

@@ -1,8 +1,8 @@
 // Programs of the Rezirorev emulators, which are written by name.
 #include "base/text.h"
 #include "base/words.h"
-#include "listing/file_format.h"
-#include "listing/formats.h"
+#include "listing/formats/file_format.h"
+#include "listing/formats/formats.h"
 #include "listing/names.h"
 
 namespace {

@@ -3,7 +3,7 @@
 
 #include "base/text.h"
 #include "base/words.h"
-#include "listing/file_format.h"
+#include "listing/formats/file_format.h"
 
 namespace {
 constexpr const char* rule =

@@ -1,5 +1,5 @@
 // The HP-25, HP-29C and HP-19C.
-#include "listing/instructions.h"
+#include "listing/instructions/tables.h"
 
 namespace {
 // clang-format off

@@ -1,4 +1,4 @@
-#include "listing/one_way.h"
+#include "listing/rows/one_way.h"
 
 #include <algorithm>
 

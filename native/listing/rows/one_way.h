@@ -6,10 +6,10 @@
 #include <tuple>
 #include <vector>
 
-#include "listing/behind_steps.h"
-#include "listing/listing_rows.h"
-#include "listing/row_reader.h"
-#include "listing/row_tables.h"
+#include "listing/rows/behind_steps.h"
+#include "listing/rows/listing_rows.h"
+#include "listing/rows/row_reader.h"
+#include "listing/rows/row_tables.h"
 
 struct Way {
     Columns columns = Columns::names;

@@ -1,9 +1,9 @@
-#include "listing/listing_rows.h"
+#include "listing/rows/listing_rows.h"
 
 #include <algorithm>
 
-#include "listing/one_way.h"
-#include "listing/row_tables.h"
+#include "listing/rows/one_way.h"
+#include "listing/rows/row_tables.h"
 #include "listing/text.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "listing/foreign_readers.h"
+#include "listing/formats/foreign_readers.h"
 
 #include <algorithm>
 #include <array>

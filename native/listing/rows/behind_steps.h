@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "listing/row_reader.h"
+#include "listing/rows/row_reader.h"
 
 class BehindSteps {
 public:

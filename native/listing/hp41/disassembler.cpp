@@ -1,10 +1,10 @@
-#include "listing/hp41_disassembler.h"
+#include "listing/hp41/disassembler.h"
 
 #include <algorithm>
 
 #include "base/hp41_characters.h"
 #include "base/text.h"
-#include "listing/hp41_assembler.h"
+#include "listing/hp41/assembler.h"
 
 namespace {
 constexpr std::string_view digits = "0123456789.E-";

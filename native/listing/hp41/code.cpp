@@ -1,4 +1,4 @@
-#include "listing/hp41_code.h"
+#include "listing/hp41/code.h"
 
 #include <algorithm>
 #include <array>

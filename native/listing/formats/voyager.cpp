@@ -1,7 +1,7 @@
 // NutEm/PC listings and RLM memory files.
 #include "base/text.h"
 #include "base/words.h"
-#include "listing/file_format.h"
+#include "listing/formats/file_format.h"
 #include "listing/names.h"
 
 namespace {

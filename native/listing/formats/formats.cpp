@@ -1,4 +1,4 @@
-#include "listing/formats.h"
+#include "listing/formats/formats.h"
 
 #include <algorithm>
 #include <cctype>
@@ -7,7 +7,7 @@
 #include "base/unicode.h"
 #include "base/words.h"
 #include "listing/catalog.h"
-#include "listing/file_format.h"
+#include "listing/formats/file_format.h"
 #include "listing/limits.h"
 
 namespace {
