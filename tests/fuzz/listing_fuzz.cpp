@@ -14,6 +14,7 @@
 #include "listing/formats/formats.h"
 #include "listing/hp41/assembler.h"
 #include "listing/hp41/disassembler.h"
+#include "listing/hp41/encoder.h"
 #include "listing/notes.h"
 #include "listing/profiles.h"
 #include "listing/reader.h"

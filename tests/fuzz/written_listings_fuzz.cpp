@@ -17,6 +17,7 @@
 #include "base/words.h"
 #include "listing/catalog.h"
 #include "listing/hp41/assembler.h"
+#include "listing/hp41/encoder.h"
 #include "listing/profiles.h"
 #include "listing/reader.h"
 #include "written_programs.h"

@@ -4,6 +4,7 @@
 
 #include "listing/hp41/assembler.h"
 #include "listing/hp41/disassembler.h"
+#include "listing/hp41/encoder.h"
 
 namespace {
 std::string encoded(const char* text) {

@@ -1,5 +1,5 @@
 #include "listing/names.h"
-#include "listing/hp41/assembler.h"
+#include "listing/hp41/encoder.h"
 
 #include <gtest/gtest.h>
 

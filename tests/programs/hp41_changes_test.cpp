@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "listing/hp41/encoder.h"
 #include "made_up_hp41.h"
 #include "programs/hp41/key_assignments.h"
 

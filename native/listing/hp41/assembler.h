@@ -19,16 +19,3 @@ std::optional<hp41_assembled> qd_hp41_assemble(std::string_view text, std::strin
 // As the editor's own texts are: with step numbers that need not be in order.
 std::optional<hp41_assembled> qd_hp41_assemble_editor(std::string_view text, std::string& message,
                                                       std::vector<std::string>* errors = nullptr);
-// One instruction.
-std::optional<hp41_bytes> qd_hp41_encode_row(std::string_view text);
-
-// The named instructions without an operand, by name.
-struct hp41_command {
-    std::string name;
-    hp41_bytes bytes;
-};
-const std::vector<hp41_command>& hp41_commands();
-
-std::string hexadecimal(hp41_code);  // "C0 00 0D"
-// Nothing unless all are two digits.
-std::optional<hp41_bytes> bytes_of_hexadecimal(std::string_view text);

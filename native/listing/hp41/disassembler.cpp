@@ -5,6 +5,7 @@
 #include "base/hp41_characters.h"
 #include "base/text.h"
 #include "listing/hp41/assembler.h"
+#include "listing/hp41/encoder.h"
 
 namespace {
 constexpr std::string_view digits = "0123456789.E-";

@@ -5,8 +5,8 @@
 #include "engine/debug.h"
 #include "engine/memory.h"
 #include "engine/tables.h"
-#include "listing/hp41/assembler.h"
 #include "listing/hp41/disassembler.h"
+#include "listing/hp41/encoder.h"
 
 namespace {
 
