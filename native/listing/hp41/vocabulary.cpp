@@ -31,7 +31,8 @@ void add_step(std::vector<step_sequence>& meanings, const std::string& name) {
 }  // namespace
 
 std::vector<step_sequence> Hp41Vocabulary::named(std::string_view text,
-                                                 std::span<const qd_program_step>) const {
+                                                 std::span<const qd_program_step>,
+                                                 bool capitals) const {
     if (text.empty()) return {};
     const auto [known, is_new] = known_[capitals].try_emplace(std::string(text));
     if (!is_new) return known->second;

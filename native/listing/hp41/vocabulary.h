@@ -13,8 +13,8 @@ public:
     Hp41Vocabulary() : Vocabulary("41") {}
 
     // A step's keycode is its bytes.
-    std::vector<step_sequence> named(std::string_view text,
-                                     std::span<const qd_program_step> before) const override;
+    std::vector<step_sequence> named(std::string_view text, std::span<const qd_program_step> before,
+                                     bool capitals) const override;
     bool has_codes() const override { return false; }
     step_sequence coded(std::span<const std::string_view>) const override { return {}; }
     std::string unread(int line) const override;

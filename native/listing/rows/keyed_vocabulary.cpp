@@ -138,7 +138,8 @@ qd_program_step KeyedVocabulary::step_at(size_t place, size_t shift) const {
 }
 
 // LBL A is not LBL a, and the shift key chooses between functions of one name: g INT and f INT.
-KeyedVocabulary::Places KeyedVocabulary::look_up(std::string_view text, size_t shift) const {
+KeyedVocabulary::Places KeyedVocabulary::look_up(std::string_view text, size_t shift,
+                                                 bool capitals) const {
     if (text.empty() || text.size() > longest_name) return {};
     auto& cache = known_[shift + (capitals ? 0 : 4)];
     if (const auto known = cache.find(text); known != cache.end()) return known->second;
@@ -210,15 +211,17 @@ step_sequence KeyedVocabulary::hexadecimal_digits_of(std::string_view text) cons
 
 // "f SIN", "LBL A" and "STO + 1" are two or three keys, "SIN" alone is short for the first.
 std::vector<step_sequence> KeyedVocabulary::keys_of(std::string_view text,
-                                                    std::span<const qd_program_step> before) const {
+                                                    std::span<const qd_program_step> before,
+                                                    bool capitals) const {
     std::vector<step_sequence> all;
     const size_t shift = shift_of(before);
-    for (const size_t place : look_up(text, shift)) all.push_back({step_at(place, shift)});
+    for (const size_t place : look_up(text, shift, capitals))
+        all.push_back({step_at(place, shift)});
     if (!all.empty() || shifts_of(model).size() == 1) return all;
     const auto begin_with = [&](const qd_program_step& key, std::string_view rest) {
         const std::string code = join(key.codes);
         if (!has_word(begin_functions, code) && (before.empty() || !has_word(go_on, code))) return;
-        auto tails = keys_of(rest, {&key, 1});
+        auto tails = keys_of(rest, {&key, 1}, capitals);
         if (auto digits = digits_of(rest); tails.empty() && !digits.empty())  // "DSP .2"
             tails.push_back(std::move(digits));
         for (auto& tail : tails) {
@@ -228,13 +231,13 @@ std::vector<step_sequence> KeyedVocabulary::keys_of(std::string_view text,
     };
     const auto keys = words(text, " \t");
     for (size_t count = keys.size(); all.empty() && count-- > 1;)
-        for (const size_t place : look_up({text.begin(), keys[count - 1].end()}, shift))
+        for (const size_t place : look_up({text.begin(), keys[count - 1].end()}, shift, capitals))
             begin_with(step_at(place, shift), {keys[count].begin(), text.end()});
     if (!all.empty() || keys.size() != 1) return all;
     const auto name = qd_listing_name(model, text);  // "STO1"
-    if (name && name->find(' ') != name->npos) return keys_of(*name, before);
+    if (name && name->find(' ') != name->npos) return keys_of(*name, before, capitals);
     for (size_t other = 1; shift == 0 && all.empty() && other < names_.size(); ++other)
-        if (!look_up(text, other).empty())
+        if (!look_up(text, other, capitals).empty())
             begin_with(coded({&shifts_of(model)[other], 1}).front(), text);
     return all;
 }
@@ -248,13 +251,15 @@ bool KeyedVocabulary::ends_with_digit(std::span<const qd_program_step> before) c
 }
 
 std::vector<step_sequence> KeyedVocabulary::named(std::string_view text,
-                                                  std::span<const qd_program_step> before) const {
+                                                  std::span<const qd_program_step> before,
+                                                  bool capitals) const {
     text = trim(text);
     if (text.size() > 1 && text.ends_with(':')) text.remove_suffix(1);
     // "RCL A u", as displays mark steps of USER mode.
     if (text.ends_with(" u") || text.ends_with("\tu"))
-        return keys_of(std::string(trim(text.substr(0, text.size() - 1))) + " (USER)", before);
-    auto found = keys_of(text, before);
+        return keys_of(std::string(trim(text.substr(0, text.size() - 1))) + " (USER)", before,
+                       capitals);
+    auto found = keys_of(text, before, capitals);
     // One number behind another could not be keyed in.
     if (found.empty() && !ends_with_digit(before)) {
         if (auto digits = digits_of(text); !digits.empty()) found.push_back(std::move(digits));

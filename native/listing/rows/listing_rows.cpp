@@ -9,29 +9,30 @@
 namespace {
 constexpr size_t rows_limit = 10000;  // of any program, with remarks
 
-std::vector<Way> ways_of(const Vocabulary& vocabulary, const RowTable& table) {
+std::vector<Way> ways_of(const Vocabulary& vocabulary, const RowTable& table, bool capitals) {
+    const bool cells = table.separator != no_cells;
     const bool surely = table.counted * 2 > table.rows.size() || table.numbered;
     const bool all_dashed = table.numbers > 1 && table.dashed == table.numbers;
-    const bool cells = table.separator != no_cells;
     std::vector<Way> ways;
     for (const auto columns : {Columns::codes_names, Columns::names_codes, Columns::names,
                                Columns::codes, Columns::either}) {
         if (columns != Columns::names && !vocabulary.has_codes()) continue;
         if (columns == Columns::either && cells) continue;
-        if (!surely && !all_dashed) ways.push_back({columns, table.separator, false, false});
-        if (!all_dashed && (table.counted > 0 || cells))
-            ways.push_back({columns, table.separator, true, false});
-        if (table.dashed * 2 > table.numbers)
-            ways.push_back({columns, table.separator, true, true});
+        Way way{.columns = columns, .separator = table.separator, .capitals = capitals};
+        if (!surely && !all_dashed) ways.push_back(way);
+        way.numbered = true;
+        if (!all_dashed && (table.counted > 0 || cells)) ways.push_back(way);
+        way.dashed = true;
+        if (table.dashed * 2 > table.numbers) ways.push_back(way);
     }
     return ways;
 }
 
 rows_reading read_best(const Vocabulary& vocabulary, const std::vector<RowTable>& tables,
-                       bool in_order, size_t most_errors) {
+                       bool capitals, bool in_order, size_t most_errors) {
     std::vector<OneWay> readings;
     for (const auto& table : tables)
-        for (const Way& way : ways_of(vocabulary, table)) {
+        for (const Way& way : ways_of(vocabulary, table, capitals)) {
             readings.emplace_back(vocabulary, way, in_order);
             readings.back().read(table, most_errors);
         }
@@ -62,8 +63,8 @@ rows_reading read_best(const Vocabulary& vocabulary, const std::vector<RowTable>
 }
 }  // namespace
 
-rows_reading read_listing_rows(Vocabulary& vocabulary, std::vector<listing_row> rows, bool in_order,
-                               size_t most_errors) {
+rows_reading read_listing_rows(const Vocabulary& vocabulary, std::vector<listing_row> rows,
+                               bool in_order, size_t most_errors) {
     if (rows.empty()) return {};
     if (rows.size() > rows_limit) {
         rows_reading refused;
@@ -73,11 +74,9 @@ rows_reading read_listing_rows(Vocabulary& vocabulary, std::vector<listing_row> 
         return refused;
     }
     const auto tables = tables_of(vocabulary, std::move(rows));
-    vocabulary.capitals = true;
-    auto reading = read_best(vocabulary, tables, in_order, most_errors);
+    auto reading = read_best(vocabulary, tables, true, in_order, most_errors);
     if (reading.capitals || reading.errors.size() > errors_limit) return reading;
-    vocabulary.capitals = false;
-    auto small = read_best(vocabulary, tables, in_order, most_errors);
+    auto small = read_best(vocabulary, tables, false, in_order, most_errors);
     // The first one may have given up before it came to a name in capitals.
     if (small.capitals && reading.errors.size() > most_errors) return reading;
     return small;

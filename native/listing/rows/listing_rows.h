@@ -35,5 +35,5 @@ struct rows_reading {
 
 // With `in_order` step numbers must count up. Who only wants to know whether all rows can be read
 // takes no errors: that is much faster.
-rows_reading read_listing_rows(Vocabulary&, std::vector<listing_row>, bool in_order = true,
+rows_reading read_listing_rows(const Vocabulary&, std::vector<listing_row>, bool in_order = true,
                                size_t most_errors = errors_limit);

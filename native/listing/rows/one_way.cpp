@@ -151,7 +151,7 @@ void OneWay::add(const row_meaning& found, const step_number& number, std::strin
     Counts& counts = counts_of(slot);
     // A step that was typed between others is none of their remarks.
     if (found.score < 0 && way.numbered && number.number < 0 && !is_digit(row[0]) &&
-        vocabulary_.named(row, {}).empty())
+        vocabulary_.named(row, {}, way.capitals).empty())
         return warn(remarks_, format_text("Line %d was left out, as it is no step: %s.", line_,
                                           std::string(cut_at_character(row, shown_limit)).c_str()));
     // The numbers count the rows, or the steps, but not now these and now those.

@@ -16,6 +16,7 @@ struct Way {
     char separator = no_cells;
     bool numbered = false;  // a number in front is the step's
     bool dashed = false;    // and a dash stands behind it: "001 - LBL A"
+    bool capitals = true;   // names have them, so that "gto a" is not GTO A
 
     bool has_codes() const { return columns != Columns::names && columns != Columns::either; }
     // Nobody writes so who could write otherwise.
@@ -32,7 +33,7 @@ public:
     OneWay(const Vocabulary& vocabulary, const Way& way, bool in_order)
         : way(way),
           vocabulary_(vocabulary),
-          reader_(vocabulary, way.columns),
+          reader_(vocabulary, way.columns, way.capitals),
           in_order_(in_order) {}
 
     // Gives up behind that many errors.

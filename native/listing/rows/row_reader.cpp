@@ -44,9 +44,10 @@ bool could_be_number(const step_sequence& codes) {
 
 std::vector<step_sequence> RowReader::steps_of(std::string_view text) const {
     const auto named = [&](std::string_view one, std::span<const qd_program_step> before) {
-        auto found = vocabulary_.named(one, before);
+        auto found = vocabulary_.named(one, before, capitals_);
+        // "TEST 3 (x≥0)"
         if (const size_t remark = remark_of(one); found.empty() && remark != one.npos)
-            found = vocabulary_.named(trim(one.substr(0, remark)), before);  // "TEST 3 (x≥0)"
+            found = vocabulary_.named(trim(one.substr(0, remark)), before, capitals_);
         return found;
     };
     if (text.size() > mnemonic_limit) return {};
@@ -57,7 +58,7 @@ std::vector<step_sequence> RowReader::steps_of(std::string_view text) const {
         const auto before = all.empty() ? before_ : std::span<const qd_program_step>(all);
         auto one = named(parts[i], before);
         if (one.empty() && i + 1 < parts.size()) {  // "ŷ, r" is one key
-            one = vocabulary_.named({parts[i].begin(), parts[i + 1].end()}, before);
+            one = vocabulary_.named({parts[i].begin(), parts[i + 1].end()}, before, capitals_);
             ++i;
         }
         if (one.size() != 1) return {};

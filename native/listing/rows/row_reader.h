@@ -31,8 +31,8 @@ bool could_be_number(const step_sequence& codes);
 
 class RowReader {
 public:
-    RowReader(const Vocabulary& vocabulary, Columns columns)
-        : vocabulary_(vocabulary), columns_(columns) {}
+    RowReader(const Vocabulary& vocabulary, Columns columns, bool capitals)
+        : vocabulary_(vocabulary), columns_(columns), capitals_(capitals) {}
 
     std::string_view model() const { return vocabulary_.model; }
 
@@ -59,6 +59,7 @@ private:
 
     const Vocabulary& vocabulary_;
     const Columns columns_;
+    const bool capitals_;  // are in the listing
     std::span<const qd_program_step> before_;
     row_meaning best_;
 };
