@@ -1,7 +1,6 @@
 #include "listing/reader.h"
 
 #include <algorithm>
-#include <cctype>
 #include <utility>
 
 #include "base/files.h"
@@ -9,6 +8,7 @@
 #include "base/words.h"
 #include "listing/catalog.h"
 #include "listing/formats/foreign_readers.h"
+#include "listing/formats/foreign_rows.h"
 #include "listing/limits.h"
 #include "listing/parser.h"
 #include "listing/profiles.h"
@@ -20,34 +20,6 @@
 
 namespace {
 constexpr size_t file_limit = 1048574;
-
-// The first line of a Rezirorev file. The sibling is meant where the caller has that.
-constexpr struct {
-    std::string_view keyword, model, sibling;
-} rezirorev_models[] = {
-    {"HP25", "25", "25c"},   {"HP29", "29c", "19c"},  {"HP29C", "29c", "19c"},
-    {"HP19", "19c", "29c"},  {"HP19C", "19c", "29c"}, {"HP33", "33e", "33c"},
-    {"HP33E", "33e", "33c"}, {"HP34", "34c", ""},     {"HP34C", "34c", ""},
-    {"HP38", "38e", "38c"},  {"HP38C", "38c", "38e"}, {"HP65", "65", ""},
-    {"HP67", "67", "97"},    {"HP97", "97", ""},
-};
-
-constexpr struct {
-    std::string_view models, written, read;  // by the first two characters; empty: all
-} rezirorev_aliases[] = {
-    {"", ":", "/"},
-    {"", "x", "*"},
-    {"33 34", "y", "y^"},
-    {"33 34", "^y", "y^"},
-    {"34", "ROLL UP", "R^"},
-    {"34", "SUM 0", "INTEG 0"},
-    {"34", "SUM 1", "INTEG 1"},
-    {"34", "SUM 2", "INTEG 2"},
-    {"34", "SUM 3", "INTEG 3"},
-    {"34", "LBL a", "LBL A"},
-};
-constexpr Spelling rezirorev_operators[] = {
-    {"STO x ", "STO * "}, {"RCL x ", "RCL * "}, {"STO : ", "STO / "}, {"RCL : ", "RCL / "}};
 
 // As letters quote others.
 std::string_view unquoted(std::string_view line) {
@@ -62,30 +34,6 @@ bool is_no_step(std::string_view line) {
     for (const auto word : words(line, " \t[]"))  // and what the display shows
         if (!has_word("f g h F G H", word) && !is_digit(word[0])) text += upper_case(word);
     return has_word(keys, text);
-}
-
-// "DEG", "FIX 2" or "F 0 0 1 0" after the steps.
-bool is_mode(std::string_view line) {
-    const auto fields = words(line, " \t");
-    constexpr std::string_view modes[] = {"", "DEG RAD GRD", "FIX SCI ENG", "", "", "F"};
-    return fields.size() < std::size(modes) && has_word(modes[fields.size()], fields[0]) &&
-           std::all_of(fields.begin() + 1, fields.end(),
-                       [](auto field) { return field.size() == 1 && is_digit(field[0]); });
-}
-
-// The model that the emulator's own comment names.
-std::string model_of_producer(std::string_view comment) {
-    std::string_view rest;
-    if (const size_t produced = comment.find("Program produced by"); produced != comment.npos)
-        for (const std::string_view before : {"for the HP-", "by JRPN "})
-            if (const size_t at = comment.find(before, produced);
-                rest.empty() && at != comment.npos)
-                rest = comment.substr(at + before.size());
-    if (comment.find("HP-15C Simulator program") != comment.npos) rest = "15C";
-    const auto end =
-        std::ranges::find_if_not(rest, [](unsigned char c) { return std::isalnum(c); });
-    const std::string model = lower_case(std::string_view(rest.begin(), end).substr(0, 7));
-    return !model.empty() && is_digit(model[0]) ? model : "";
 }
 
 class Reader {
@@ -136,9 +84,11 @@ private:
         if (stands_between_rows(line) || is_no_step(row)) return true;
         if (!std::exchange(first_seen_, true) && take_first(line)) return true;
         if (rezirorev_) {
-            bool taken = true;
-            if (!take_rezirorev(line, taken)) return false;
-            if (taken) return true;
+            const auto found = rezirorev_->take(line, rest_, begun_, program);
+            if (found == RezirorevFile::Line::outside)
+                return fail_line("expected a Rezirorev PROGRAM block");
+            done_ = found == RezirorevFile::Line::last;
+            if (found != RezirorevFile::Line::step) return true;
         }
         line = unquoted(line);
         if (line == ">" && quoted_) return true;  // an empty one
@@ -152,54 +102,15 @@ private:
 
     // What names another emulator's file.
     bool take_first(std::string_view line) {
-        if (line.starts_with("#!") && line.find("NutEm/PC") != line.npos) {
-            const auto fields = words(line.substr(2), " \t");
-            set_model(program, fields.front());
+        if (const auto model = nutem_model(line); !model.empty()) {
+            set_model(program, model);
             return nutem_ = headed_ = true;
         }
-        for (const auto& row : rezirorev_models) {
-            if (!equal_ignoring_case(line, row.keyword)) continue;
-            program.model =
-                !row.sibling.empty() && caller_ == row.sibling ? row.sibling : row.model;
-            return rezirorev_ = headed_ = true;
-        }
-        return false;
-    }
-
-    // `taken` is false for rows of steps.
-    bool take_rezirorev(std::string_view line, bool& taken) {
-        const size_t gap = std::min(line.find_first_of(" \t"), line.size());
-        const auto word = line.substr(0, gap), more = trim(line.substr(gap));
-        const auto end = [&](const char* warning) {
-            done_ = true;
-            if (warning) program.warning = warning;
-            return true;
-        };
-        if (word == "PROGRAM" && all_digits(more) && !block_) return block_ = true;
-        if (word == "NAME" && !more.empty() && !begun_) {
-            if (more != "PROGRAM") set_title(program, more);
-            return true;
-        }
-        if (line == "END") {
-            const bool others = rest_.find("DATA") != rest_.npos ||
-                                rest_.find("MODE") != rest_.npos ||
-                                rest_.find("PROGRAM") != rest_.npos;
-            return end(others
-                           ? "Read the first Rezirorev program. Its other programs, registers and "
-                             "modes were left in the file."
-                           : nullptr);
-        }
-        if (begins(line, "DATA") || begins(line, "MODE"))
-            return end("Read the Rezirorev program. Register and mode data were left in the file.");
-        if (begun_ && is_mode(line)) {
-            program.warning =
-                "Read the Rezirorev program. Its mode settings were left in the file.";
-            return true;
-        }
-        if (line.starts_with(';')) return true;
-        if (!block_) return fail_line("expected a Rezirorev PROGRAM block");
-        taken = false;
-        return true;
+        const auto model = RezirorevFile::model(line, caller_);
+        if (model.empty()) return false;
+        program.model = model;
+        rezirorev_.emplace();
+        return headed_ = true;
     }
 
     std::string_view model() const { return program.model.empty() ? caller_ : program.model; }
@@ -237,60 +148,39 @@ private:
 
     void take_remark(std::string_view text) {
         if (program.model.empty() && !begun_) {
-            if (const std::string named = model_of_producer(text); !named.empty()) {
+            if (const std::string named = simulator_model(text); !named.empty()) {
                 const bool variant =
                     caller_.starts_with(named) &&
                     (caller_.size() == named.size() || caller_[named.size()] == '-');
                 program.model = variant ? std::string(caller_) : named;
-                producer_ = true;
+                simulated_ = true;
                 return;
             }
         }
         if (!begun_) qd_program_translation_comment(program, text);
         // "T:Title" and "D0:" are what simulators write, "#T:".
-        if (text.size() > 1 && (text[1] == ':' || text[1] == '0')) producer_ = true;
-    }
-
-    // "012 { 45 .1 } RCL .1"
-    void take_braces(std::string& row) {
-        const size_t open = row.find('{'), close = row.find('}', std::min(open, row.size()));
-        if (open == row.npos || close == row.npos) return;
-        if (!producer_ && !braces_ && (begun_ || headed_)) return;
-        braces_ = true;
-        if (program.model.empty() && caller_.empty()) program.model = "15c";
-        for (size_t i = open; i < close; ++i)
-            if (row[i] == ',') row[i] = '.';
-        row = std::string(trim(row.substr(0, open))) + "-" +
-              std::string(trim(row.substr(open + 1, close - open - 1)));
-    }
-
-    void read_rezirorev_spelling(std::string& row) const {
-        const size_t digits = std::min(row.find_first_not_of("0123456789"), row.size());
-        const size_t start = std::min(row.find_first_not_of(" \t", digits), row.size());
-        if (!digits || start == digits) return;
-        const std::string_view rest = std::string_view(row).substr(start);
-        for (const auto& alias : rezirorev_aliases)
-            if (rest == alias.written &&
-                (alias.models.empty() || has_word(alias.models, program.model.substr(0, 2)))) {
-                row.replace(start, rest.size(), alias.read);
-                return;
-            }
-        row = respelled(row, rezirorev_operators);
+        if (text.size() > 1 && (text[1] == ':' || text[1] == '0')) simulated_ = true;
     }
 
     bool take_row(std::string row) {
-        take_braces(row);
+        // Braces in other listings are comments.
+        if (const std::string braced = row_of_braces(row);
+            !braced.empty() && (simulated_ || !(begun_ || headed_))) {
+            simulated_ = true;
+            if (program.model.empty() && caller_.empty()) program.model = "15c";
+            row = braced;
+        }
         begun_ |= inline_comment(row) > 0;
         if (begun_ && program.model.empty()) program.model = caller_;
         if (begun_ && program.model.empty())
             return fail_line("choose a calculator model or provide a model header");
-        if (rezirorev_) read_rezirorev_spelling(row);
+        if (rezirorev_) row = RezirorevFile::our_row(program.model, std::move(row));
         rows_.push_back({line_, std::exchange(slot_, '\0'), (indented_ ? "\t" : "") + row});
         return true;
     }
 
     void read_rows() {
-        KeyedVocabulary vocabulary(program.model, rezirorev_);
+        KeyedVocabulary vocabulary(program.model, rezirorev_.has_value());
         if (vocabulary.empty()) {
             errors_.emplace_back(rows_[0].line,
                                  format_text("Line %d: no keyboard listing catalog for HP-%s.",
@@ -347,8 +237,9 @@ private:
     bool first_seen_ = false, done_ = false;
     bool begun_ = false;   // the program, and not only with comments
     bool headed_ = false;  // the file says for which model it is
-    bool nutem_ = false, rezirorev_ = false, block_ = false;
-    bool producer_ = false, braces_ = false;
+    bool nutem_ = false;
+    bool simulated_ = false;  // by a simulator that writes keycodes in braces
+    std::optional<RezirorevFile> rezirorev_;
     char slot_ = 0;
     unsigned card_fields_ = 0;
     std::vector<listing_row> rows_;
