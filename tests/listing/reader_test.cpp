@@ -253,9 +253,11 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
         {"25", "01 RCL 1 # 1 of 2\n02 + # 3 or 4\n03 R/S", "25: 1[RCL 1|24 01] 2[+|51] 3[R/S|74]"},
+        // These count the rows, of which the fourth is lost.
+        {"25", "01 60\n02 ×\n03 -\n05 R/S", "Line 4: expected step 4, found 5."},
         // What stands between the rows is no step, and the numbers tell.
         {"25", "01 RCL 1\n02 60\nx\n04 GTO 00",
-         "Line 2: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "Line 3: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
          "a tab."},
         {"25", "01 RCL 1\n02 60\n04 ×\n-\n05 2",
          "Line 4: ambiguous listing. Use a step number or mark the code and mnemonic columns with "

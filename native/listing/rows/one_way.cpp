@@ -157,11 +157,15 @@ void OneWay::add(const row_meaning& found, const step_number& number, std::strin
     // The numbers count the rows, or the steps, but not now these and now those.
     const bool counts_steps = counts.by_steps && number.number == counts.steps + 1;
     const bool counts_rows = counts.by_rows && number.number == counts.rows + 1;
+    const bool counted = !in_order_ || counts_steps || counts_rows;
     // Nor does a number tell which, when it follows a row that has none.
-    const bool unclear =
-        uncounted_ && counts.by_steps && counts.by_rows && counts_steps != counts_rows;
-    const bool counted = !in_order_ || ((counts_steps || counts_rows) && !unclear);
-    if (!accept(found, number.number < 0 || counted, counts.steps + 1, number.number)) {
+    if (in_order_ && uncounted_ && counts.by_steps && counts.by_rows &&
+        counts_steps != counts_rows) {
+        refuse(uncounted_, ambiguous(uncounted_));
+        uncounted_ = 0;
+    }
+    const int expected = (counts.by_steps ? counts.steps : counts.rows) + 1;
+    if (!accept(found, number.number < 0 || counted, expected, number.number)) {
         counts.steps = counts.rows = number.number >= 0 ? number.number : counts.steps + 1;
         return;
     }
