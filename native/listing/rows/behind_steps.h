@@ -18,14 +18,16 @@ public:
     std::set<int> steps(size_t rows, int next_row, int next_step, RowReader&) const;
 
 private:
-    std::set<int> steps_;                       // lines with steps for sure
-    std::set<int> first_;                       // whose comments begin like steps
-    std::set<int> any_;                         // that have something like a step anywhere in them
-    std::vector<std::pair<int, int>> numbers_;  // lines and the numbers of steps in them
+    std::set<int> steps_;    // lines with steps for sure: "24 01  RCL 1   51  +"
+    std::set<int> first_;    // whose comments begin like steps: "RCL 1   +"
+    bool remarked_ = false;  // others do not
+    std::set<int> any_;  // that have something like a step anywhere in them: "RCL 1   R1   STO 2"
+    // Lines, and the numbers in them that a step follows: "01 RCL 1   R1   03 +".
+    std::vector<std::pair<int, int>> numbers_;
+    // The same behind a sign, whatever follows: "01 RCL 1 ; R1   03 +".
     struct Marked {
         int line, number;
         std::string_view rest;
     };
-    std::vector<Marked> marked_;  // the same behind a sign, whatever follows the numbers
-    bool remarked_ = false;       // other comments do not begin so
+    std::vector<Marked> marked_;
 };

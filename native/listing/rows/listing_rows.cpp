@@ -11,7 +11,9 @@ constexpr size_t rows_limit = 10000;  // of any program, with remarks
 
 std::vector<Way> ways_of(const Vocabulary& vocabulary, const RowTable& table, bool capitals) {
     const bool cells = table.separator != no_cells;
+    // "01 SIN" above "02 COS" is not 1, SIN, 2 and COS.
     const bool surely = table.counted * 2 > table.rows.size() || table.numbered;
+    // Nor is "01 - SIN" above "02 - COS" a subtraction.
     const bool all_dashed = table.numbers > 1 && table.dashed == table.numbers;
     std::vector<Way> ways;
     for (const auto columns : {Columns::codes_names, Columns::names_codes, Columns::names,
@@ -47,9 +49,7 @@ rows_reading read_best(const Vocabulary& vocabulary, const std::vector<RowTable>
     }
     const auto& steps = best->result.steps;
     for (const auto& other : readings) {
-        if (!other.reads_all() || other.left_out() > best->left_out() ||
-            other.way.columns == Columns::either)
-            continue;
+        if (!other.reads_all() || other.left_out() > best->left_out()) continue;
         const auto [mine, its] =
             std::ranges::mismatch(steps, other.result.steps, [](const auto& a, const auto& b) {
                 return a.codes == b.codes && a.user == b.user && a.bank == b.bank;

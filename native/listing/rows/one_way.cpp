@@ -67,12 +67,15 @@ void OneWay::warn(int& kind, std::string what) {
 }
 
 void OneWay::settle_doubts(size_t rows) {
+    // "GTO 00" below "07 RCL 3" is the last step, or says how to start.
     if (uncounted_ && in_order_) refuse(uncounted_, ambiguous(uncounted_));
     // Among rows without numbers, "3" beside "ENTER" is one to key in, also in the third row.
     const bool orderly = in_order_ && way.separator == no_cells;
     if (!orderly && !padded_ && counted_steps_ > 0 && uncounted_steps_ > counted_steps_)
         refuse(result.uncounted_line, ambiguous(result.uncounted_line));
+    // "02  25" below "01  44 1  STO 1" is a key without its name, or a number.
     if (named_and_coded_) refuse_all(codes_or_number_);
+    // "15" between "LBL A" and "RTN" is no keycode.
     if (without_codes_.size() >= with_codes_) refuse_all(without_codes_);
     const Counts& counts = counts_of(slot_);
     const auto further = behind_.steps(rows, counts.rows + 1, counts.steps + 1, reader_);
