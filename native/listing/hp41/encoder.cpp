@@ -12,19 +12,15 @@
 #include "listing/text.h"
 
 namespace {
-// What stands for ASCII in texts and outside them, then only outside.
+// What stands for ASCII in texts and outside them, then only outside. In the names of functions,
+// names.cpp knows more.
 constexpr Spelling marks[] = {{"“", "\""}, {"”", "\""}, {"‟", "\""}, {"‘", "'"},
                               {"’", "'"},  {"⊢", "|-"}, {"├", "|-"}, {"⊦", "|-"}};
 constexpr Spelling doubled[] = {{"''", "\""}};  // two apostrophes
 constexpr Spelling glyphs[] = {
-    {"→HR", "HR"},      {"→POL", "R-P"},      {"→REC", "P-R"},      {"ᴇ", "E"},
-    {"CLΣ", "CLSIGMA"}, {"ΣREG", "SIGMAREG"}, {"Σ+", "SIGMA+"},     {"Σ-", "SIGMA-"},
-    {"Σ−", "SIGMA-"},   {"X²", "X^2"},        {"X↑2", "X^2"},       {"√X", "SQRT"},
-    {"√x", "SQRT"},     {"Y↑X", "Y^X"},       {"YˣX", "Y^X"},       {"10↑X", "10^X"},
-    {"E↑X-1", "E^X-1"}, {"E↑X", "E^X"},       {"ENTER↑", "ENTER^"}, {"R↑", "R^"},
-    {"R↓", "RDN"},      {"≠", "#"},           {"≤", "<="},          {"≥", ">="},
-    {"−", "-"},         {"×", "*"},           {"÷", "/"},           {"→", "-"},
-    {"←", "<-"},
+    {"→HR", "HR"},  {"→POL", "R-P"}, {"→REC", "P-R"}, {"ᴇ", "E"},    {"ΣREG", "SIGMAREG"},
+    {"YˣX", "Y^X"}, {"E↑X", "E^X"},  {"R↑", "R^"},    {"R↓", "RDN"}, {"≠", "#"},
+    {"−", "-"},     {"×", "*"},      {"÷", "/"},      {"→", "-"},
 };
 constexpr std::pair<char32_t, uint8_t> alphabet[] = {
     {U'↑', 0x5E}, {U'Σ', 0x7E}, {U'≠', 0x1D}, {U'∡', 0x0D}, {U'Δ', 0x0D}};
