@@ -157,25 +157,18 @@ void OneWay::add(const row_meaning& found, const step_number& number, std::strin
         vocabulary_.named(row, {}, way.capitals).empty())
         return warn(remarks_, format_text("Line %d was left out, as it is no step: %s.", line_,
                                           std::string(cut_at_character(row, shown_limit)).c_str()));
-    // The numbers count the rows, or the steps, but not now these and now those.
-    const bool counts_steps = counts.by_steps && number.number == counts.steps + 1;
-    const bool counts_rows = counts.by_rows && number.number == counts.rows + 1;
-    const bool counted = !in_order_ || counts_steps || counts_rows;
-    // Nor does a number tell which, when it follows a row that has none.
-    if (in_order_ && uncounted_ && counts.by_steps && counts.by_rows &&
-        counts_steps != counts_rows) {
-        refuse(uncounted_, ambiguous(uncounted_));
-        uncounted_ = 0;
-    }
-    const int expected = (counts.by_steps ? counts.steps : counts.rows) + 1;
-    if (!accept(found, number.number < 0 || counted, expected, number.number)) {
+    if (!accept(found, goes_on(counts, number.number), counts.expected(), number.number)) {
         counts.steps = counts.rows = number.number >= 0 ? number.number : counts.steps + 1;
         return;
     }
+    const bool counts_steps = counts.is_next_step(number.number);
     if (number.number >= 0) {
         uncounted_ = 0;
         ++counted_steps_;
-        if (in_order_) counts.by_steps = counts_steps, counts.by_rows = counts_rows;
+        if (in_order_) {
+            counts.by_rows = counts.is_next_row(number.number);
+            counts.by_steps = counts_steps;
+        }
     } else if (way.numbered) {
         ++uncounted_steps_;
         if (uncounted_ == 0) uncounted_ = line_;
@@ -189,10 +182,22 @@ void OneWay::add(const row_meaning& found, const step_number& number, std::strin
     for (qd_program_step step : found.steps) {
         ++counts.steps;
         step.line = line_;
-        step.number = number.number >= 0 && counts_steps ? counts.steps : -1;
+        step.number = counts_steps ? counts.steps : -1;
         step.bank = slot;
         result.steps.push_back(std::move(step));
     }
+}
+
+// Whether the number in front of a row follows those before it. A row may have none.
+bool OneWay::goes_on(const Counts& counts, int number) {
+    if (number < 0 || !in_order_) return true;
+    const bool step = counts.is_next_step(number), row = counts.is_next_row(number);
+    // Behind a row that has none, it does not tell what the numbers count.
+    if (uncounted_ && counts.by_steps && counts.by_rows && step != row) {
+        refuse(uncounted_, ambiguous(uncounted_));
+        uncounted_ = 0;
+    }
+    return step || row;
 }
 
 bool OneWay::accept(const row_meaning& found, bool counted, int expected, int number) {

@@ -50,9 +50,14 @@ public:
     rows_reading result;
 
 private:
+    // The numbers count the rows, or the steps, but not now these and now those.
     struct Counts {
         int steps = 0, rows = 0;
         bool by_steps = true, by_rows = true;  // what the numbers so far can have counted
+
+        bool is_next_step(int number) const { return by_steps && number == steps + 1; }
+        bool is_next_row(int number) const { return by_rows && number == rows + 1; }
+        int expected() const { return (by_steps ? steps : rows) + 1; }
     };
 
     std::string_view model() const { return vocabulary_.model; }
@@ -68,6 +73,7 @@ private:
     void take(std::string_view row);
     step_number take_number(std::string_view row) const;
     void add(const row_meaning&, const step_number&, std::string_view row);
+    bool goes_on(const Counts&, int number);
     bool accept(const row_meaning&, bool counted, int expected, int number);
     // What one row leaves open, and all together tell.
     void note_doubts(const row_meaning&, std::string_view text);
