@@ -15,7 +15,7 @@ enum flag : uint8_t {
 };
 constexpr uint8_t talker = 0x20, listener = 0x10;
 constexpr uint8_t master_clear = 0x01, clear_ifc = 0x02;
-constexpr uint16_t ifc = 0x490;
+constexpr uint16_t ifc = 0x490, end_with_error = 0x541;
 
 constexpr bool is_data(uint16_t frame) { return frame < 0x400; }
 constexpr bool is_command(uint16_t frame) { return frame >> 8 == 4; }
@@ -82,15 +82,16 @@ void hpil_interface::send(uint16_t frame) {
     const uint64_t start = outside ? get_elapsed_time_us() : 0;
     while (true) {
         if (report) report(false, frame);
-        uint16_t back = pass(frame);
+        went_out = pass(frame);
         il_flags &= ~(frame_available | not_as_sent | output_free);
+        hpil_outside answer;
         if (outside) {
             awaited = frame;
-            const hpil_outside answer = outside(back);
+            answer = outside(went_out);
             if (answer.taken && !answer.back) return;
-            if (answer.back) back = *answer.back & 0x7FF;
             awaited.reset();
         }
+        const uint16_t back = hear(frame, answer.back);
         if (!relays(frame, back)) return;
         frame = back;
         if (outside && get_elapsed_time_us() - start > at_once_us) {
@@ -100,13 +101,23 @@ void hpil_interface::send(uint16_t frame) {
     }
 }
 
-void hpil_interface::come_back(uint16_t frame) {
+// A frame that nobody outside sends back is as it was here. Data would be taken for more of it,
+// again and again, when its talker has gone.
+uint16_t hpil_interface::hear(uint16_t sent, std::optional<uint16_t> back) {
+    talker_outside = talker_outside && is_data(sent);
+    if (!back) return std::exchange(talker_outside, false) ? end_with_error : went_out;
+    *back &= 0x7FF;
+    talker_outside = talker_outside || *back != went_out;
+    return *back;
+}
+
+void hpil_interface::come_back(std::optional<uint16_t> frame) {
     if (!awaited || held) return;
     const uint16_t sent = *awaited;
     awaited.reset();
     relayed = 0;  // what waits for another machine does not hold this one up
-    frame &= 0x7FF;
-    if (relays(sent, frame)) send(frame);
+    const uint16_t back = hear(sent, frame);
+    if (relays(sent, back)) send(back);
 }
 
 void hpil_interface::go_on() {
@@ -121,7 +132,9 @@ void hpil_interface::restored() {
     held.reset();
     const auto last = static_cast<uint16_t>((control & frame_class) << 3 | data_out);
     const bool out = !(il_flags & (output_free | not_as_sent | frame_available));
-    if (out && (!is_data(last) || (status & (talker | listener)))) relays(last, last);
+    const bool listens = status & listener;
+    if (out && (!is_data(last) || listens || (status & talker)))
+        relays(last, is_data(last) && listens ? end_with_error : last);
 }
 
 // A talker that went silent would keep the data circling for ever.

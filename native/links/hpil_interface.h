@@ -42,7 +42,8 @@ struct hpil_interface {
     bool idle() const { return !awaited && (il_flags & 0x07) == 0x01; }
     void send(uint16_t frame);
     uint16_t pass(uint16_t frame) const;  // through the devices, as any frame on the loop goes
-    void come_back(uint16_t frame);       // from outside; ignored unless one is awaited
+    // From outside; none when it was lost. Ignored unless one is awaited.
+    void come_back(std::optional<uint16_t> frame);
     // Whoever has a loop outside calls this now and then, for data that others exchange would hold
     // the program up if it went round and round at once.
     void go_on();
@@ -52,6 +53,9 @@ struct hpil_interface {
 private:
     bool relays(uint16_t sent, uint16_t back);  // takes the frame in, or has it sent on
     bool passes_on();
+    uint16_t hear(uint16_t sent, std::optional<uint16_t> back);
     int relayed = 0;
     std::optional<uint16_t> held;  // came back, and is sent on later
+    uint16_t went_out = 0;         // the last frame, when the devices here had seen it
+    bool talker_outside = false;   // it sends the data that comes back
 };

@@ -76,9 +76,8 @@ void attach_loop(qdq_app& app) {
         chip->outside = [&links, chip](uint16_t frame) { return exchange(links, *chip, frame); };
     else
         chip->outside = nullptr;
-    // A frame that was on its way comes back as it was.
     chip->go_on();
-    if (chip->awaited) chip->come_back(*chip->awaited);
+    chip->come_back(std::nullopt);
 }
 
 void attach_printers(qdq_app& app, bool on) {
@@ -124,10 +123,7 @@ void tick(qdq_app& app, double seconds) {
     const auto back = take_back(links, *chip, 0);
     if (chip->awaited) {
         links.frame_out += seconds;
-        if (back)
-            chip->come_back(*back);
-        else if (links.frame_out > longest_way)
-            chip->come_back(*chip->awaited);
+        if (back || links.frame_out > longest_way) chip->come_back(back);
     }
     links.since_idy += seconds;
     if (links.auto_idy && chip->idle() && links.since_idy > between_idys) {

@@ -87,4 +87,31 @@ TEST(HpilInterface, WaitsForALoopOutside) {
     EXPECT_EQ(chip.read(1) & 0x07, 1) << "nobody waits for this one";
 }
 
+// What the talker said last must not be read again and again.
+TEST(HpilInterface, TellsWhenTheTalkerOutsideIsGone) {
+    constexpr uint8_t ended = 0xA5, error = 0x41;
+    enum { hangs_up, falls_silent, is_unplugged };
+    for (const int way : {hangs_up, falls_silent, is_unplugged}) {
+        hpil_interface chip;
+        chip.write(0, 0x90);
+        chip.outside = [](uint16_t) { return hpil_outside{true, 0x031}; };
+        send(chip, 0x560);
+        send(chip, 0x031);
+        EXPECT_EQ(chip.read(1), 0x05) << "the same byte once more";
+        chip.outside = [&](uint16_t) { return hpil_outside{way == falls_silent, {}}; };
+        if (way == is_unplugged) chip.outside = nullptr;
+        send(chip, 0x031);
+        chip.come_back(std::nullopt);
+        EXPECT_EQ(chip.read(1), ended) << way;
+        EXPECT_EQ(chip.read(2), error) << way;
+
+        chip.devices.push_back([](uint16_t) { return uint16_t{0x032}; });
+        for (const unsigned frame : {0x560u, 0x032u}) {
+            send(chip, frame);
+            chip.come_back(std::nullopt);
+            EXPECT_EQ(chip.read(1), 0x05) << "a talker here goes on";
+        }
+    }
+}
+
 }  // namespace
