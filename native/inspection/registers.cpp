@@ -9,6 +9,7 @@
 #include "hp41/v41.h"
 #include "inspection/capricorn.h"
 #include "inspection/ram.h"
+#include "programs/machine_copy.h"
 
 namespace {
 
@@ -108,6 +109,21 @@ std::optional<field_place> find_field(sim_handle& sim, const qd_debug_place_edit
     // Chips set the processor's flag inputs anew all the time.
     const bool flag_inputs = place.chip == 0 && found.reg().name == std::string_view("ext_flag");
     return flag_inputs && !place.all ? std::nullopt : std::optional(found);
+}
+
+bool write_field(sim_handle& sim, const qd_debug_place_edited& place, uint64_t value) {
+    const auto field = find_field(sim, place);
+    return field && sim_write_register(*field->of, field->index, field->element, value);
+}
+
+// Some values do not go with the others, or stand for a module that is not there. No saved state
+// would open with them, and all that the calculator holds would be gone at the next start.
+bool spoils_saved_states(const Machine& machine, const qd_debug_place_edited& place,
+                         uint64_t value) {
+    Machine changed, opened;
+    std::string ignored;
+    return copy_machine(changed, machine, ignored) && write_field(*changed.sim, place, value) &&
+           !copy_machine(opened, changed, ignored);
 }
 
 }  // namespace
@@ -235,11 +251,9 @@ bool qd_debug_edit_write(qdq_app& app, const qd_debug_place_edited& place,
     const auto before = qd_debug_edit_read(sim, place);
     const auto value = qd_debug_number(hexadecimal);
     if (!before || !value || (before->width < 64 && *value >> before->width)) return false;
-    bool written = false;
-    if (place.ram)
-        written = sim_write_ram(sim, place.key, *value);
-    else if (const auto field = find_field(sim, place))
-        written = sim_write_register(*field->of, field->index, field->element, *value);
+    const bool written = place.ram ? sim_write_ram(sim, place.key, *value)
+                                   : !spoils_saved_states(app.machine, place, *value) &&
+                                         write_field(sim, place, *value);
     if (written) ++app.input.touched;
     return written;
 }

@@ -14,6 +14,7 @@
 #include "inspection/debugger.h"
 #include "inspection/history.h"
 #include "inspection/ram.h"
+#include "inspection/registers.h"
 #include "inspection/trace.h"
 
 namespace {
@@ -55,6 +56,19 @@ TEST_F(CapricornDebugger, StepsThroughItsCode) {
     ASSERT_TRUE(qd_debug_action(app, qd_debug_command::step_over));
     sim_advance(sim(), 100'000);
     EXPECT_EQ(cpu().cpu.pc(), call->continues) << "or the routine never comes back";
+}
+
+// The calculator would lose all that it holds when it is opened the next time.
+TEST_F(CapricornDebugger, WritesNothingThatNoSavedStateBringsBack) {
+    const auto write = [&](const char* name, const char* value) {
+        const int index = sim_find_register(*sim().chips.front(), name);
+        return qd_debug_edit_write(app, {false, 0, index, true}, value);
+    };
+    EXPECT_FALSE(write("port_files", "41")) << "no module has that name";
+    EXPECT_FALSE(write("pod_kb", "20")) << "its ROM is not there";
+    EXPECT_TRUE(write("e", "5"));
+    EXPECT_EQ(cpu().port_files[0][0], 0);
+    EXPECT_EQ(cpu().cpu.e, 5);
 }
 
 TEST_F(CapricornDebugger, ShowsItsRegistersAndItsMemoryAsBytes) {
