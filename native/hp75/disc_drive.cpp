@@ -60,16 +60,18 @@ void hp75_drive::clear() {
     half_target_ = false;
     record_ = 0;
     pointer_ = 0;
+    unwritten_ = fine;
     for (Buffer& buffer : buffers_) buffer.fill(blank);
 }
 
 void hp75_drive::read_record() {
     buffers_[0].fill(blank);
-    if (path_.empty())
-        status = no_medium;
-    else
-        status = read_from(path_, record_, buffers_[0]) ? fine : no_image;
+    const bool is_read = !path_.empty() && read_from(path_, record_, buffers_[0]);
+    tell(is_read ? fine : path_.empty() ? no_medium : no_image);
 }
+
+// Who sends many records asks only at their end whether they are there.
+void hp75_drive::tell(uint16_t outcome) { status = unwritten_ == fine ? outcome : unwritten_; }
 
 // A fresh volume gets the drive's geometry, for programs that ask the medium.
 void hp75_drive::complete_header() {
@@ -89,16 +91,20 @@ void hp75_drive::complete_header() {
     put_word(header, 32, geometry_.sectors);
 }
 
-void hp75_drive::write_record() {
-    complete_header();
-    status = refused;
-    if (path_.empty() || protected_) return;
+uint16_t hp75_drive::put_record() {
+    if (path_.empty() || protected_) return refused;
     std::fstream file = open_image(path_, std::ios::in | std::ios::out);
-    if (!file.is_open()) return;
+    if (!file.is_open()) return refused;
     file.seekp(static_cast<std::streamoff>(record_ * record_size));
     file.write(reinterpret_cast<const char*>(buffers_[0].data()), record_size);
     file.close();
-    status = file ? fine : not_written;
+    return file ? fine : not_written;
+}
+
+void hp75_drive::write_record() {
+    complete_header();
+    tell(put_record());
+    unwritten_ = status;
 }
 
 // Data that never ends must not come round to the volume's header.
@@ -153,7 +159,9 @@ void hp75_drive::seek(uint16_t target) {
 }
 
 void hp75_drive::listen_command(int number) {
+    constexpr int ends_writing = 8;
     listen_ = static_cast<uint8_t>(number);
+    if (number != ends_writing) unwritten_ = fine;
     switch (number) {
         case 1:
             rereads_ = false;
@@ -175,7 +183,7 @@ void hp75_drive::listen_command(int number) {
             pointer_ = 0;
             half_target_ = false;
             return;
-        case 8:
+        case ends_writing:
             return write_part();
         case 9:
             buffers_[1] = buffers_[0];
@@ -192,6 +200,7 @@ void hp75_drive::listen_command(int number) {
 
 void hp75_drive::talk_command(int number) {
     talk_ = static_cast<uint8_t>(number);
+    unwritten_ = fine;
     if (number == 0) {
         rereads_ = false;
     } else if (number == 2) {

@@ -98,6 +98,8 @@ private:
 
     void read_record();
     void write_record();
+    uint16_t put_record();
+    void tell(uint16_t outcome);
     void write_part();
     void advance();
     void complete_header();
@@ -113,6 +115,7 @@ private:
     uint8_t pointer_ = 0, reply_ = 0;
     uint8_t listen_ = 0, talk_ = 0;  // the last commands of either kind
     bool rereads_ = false;           // each record that was written is read again
+    uint16_t unwritten_ = fine;      // why one of the records that came in a row was not written
     std::array<Buffer, 2> buffers_{};
 };
 

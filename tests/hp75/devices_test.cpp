@@ -99,6 +99,22 @@ TEST_F(Hp75Devices, DriveWritesRecords) {
     EXPECT_EQ(content().size(), 1024u) << "a protected medium is not formatted";
 }
 
+// The disk may be full for a while.
+TEST_F(Hp75Devices, DriveTellsOfEveryRecordThatIsNotWritten) {
+    const std::string away = folder / "AWAY.DAT";
+    for (const int command : {2, 6}) {
+        listen(command);
+        fs::rename(image, away);
+        send(std::string(256, 'X'));
+        fs::rename(away, image);
+        send(std::string(256, 'Y'));
+        EXPECT_EQ(status(), 29) << command;
+        listen(command);
+        send(std::string(256, 'Z'));
+        EXPECT_EQ(status(), 0) << command;
+    }
+}
+
 // A data file changes in its middle, and over the end of a record.
 TEST_F(Hp75Devices, DriveChangesPartsOfRecords) {
     listen(4);
