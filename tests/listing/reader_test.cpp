@@ -253,6 +253,10 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
         {"25", "01 RCL 1 # 1 of 2\n02 + # 3 or 4\n03 R/S", "25: 1[RCL 1|24 01] 2[+|51] 3[R/S|74]"},
+        // All in one row, as its line ends got lost.
+        {"25", "My program\n01 RCL 1   first 02 RCL 2   second 03 + 04 R/S",
+         "Line 2 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
         // These count the rows, of which the fourth is lost.
         {"25", "01 60\n02 ×\n03 -\n05 R/S", "Line 4: expected step 4, found 5."},
         // What stands between the rows is no step, and the numbers tell.

@@ -58,7 +58,8 @@ void BehindSteps::note(int line, const row_meaning& found, RowReader& reader, bo
 
 void BehindSteps::note_marked(int line, std::string_view comment, std::string_view model) {
     for (const auto word : words(comment, " \t")) {
-        if (!is_digit(word[0])) continue;
+        const bool quoted = std::count(comment.begin(), word.begin(), '"') % 2 == 1;
+        if (quoted || !is_digit(word[0])) continue;
         const auto taken = number_of(model, {word.begin(), comment.end()});
         if (taken.number > 0) marked_.push_back({line, taken.number, taken.rest});
     }

@@ -48,6 +48,9 @@ void OneWay::read(const RowTable& table, size_t most_errors) {
         if (way.numbered) behind_.note_marked(line_, row.comment, model());
     }
     if (result.steps.empty() && result.errors.empty() && remarks_ > 0) fail_unread(rows[0].line);
+    // Line ends can have got lost: "01 RCL 1   first 02 RCL 2   second 03 +".
+    if (way.numbered && counts_of(slot_).rows == 1 && !result.steps.empty())
+        behind_.note_marked(result.steps[0].line, comment_, model());
     settle_doubts(rows.size());
     if (result.unrecognized > 1)
         result.warning +=
@@ -178,7 +181,7 @@ void OneWay::add(const row_meaning& found, const step_number& number, std::strin
     result.capitals |= found.capitals;
     result.coded |= found.coded && !is_entry(found.steps[0]);
     slot_ = slot;
-    ++counts.rows;
+    if (++counts.rows == 1) comment_ = found.comment;
     for (qd_program_step step : found.steps) {
         ++counts.steps;
         step.line = line_;

@@ -84,6 +84,7 @@ private:
     const bool in_order_;
     std::array<Counts, 5> counts_;  // of each slot; the first is for models without
     char slot_ = 0;
+    std::string comment_;  // of the first row
     bool padded_ = false;  // numbers have zeros in front
     int line_ = 0;
     size_t unread_ = 0;        // rows that say nothing
