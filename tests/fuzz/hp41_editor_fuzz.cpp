@@ -202,16 +202,21 @@ struct Session {
         size_t program = versions[current].program;
         const auto written = programs_in(listing_of(editor));
         if (editor.draft().imported || editor.draft().new_program) {
+            std::vector<size_t> stored;  // these do not replace each other
             for (const auto& one : written) {
-                const auto namesake = std::ranges::find_if(programs, [&](const auto& there) {
-                    return !name_of(one).empty() && name_of(there) == name_of(one);
-                });
-                const bool replaces = editor.draft().imported && namesake != programs.end();
-                if (&one == &written[0]) program = static_cast<size_t>(namesake - programs.begin());
-                if (replaces)
-                    *namesake = one;
-                else
+                size_t place = 0;
+                while (place < programs.size() &&
+                       (name_of(one).empty() || name_of(programs[place]) != name_of(one) ||
+                        std::ranges::find(stored, place) != stored.end()))
+                    ++place;
+                if (&one == &written[0]) program = place;
+                if (editor.draft().imported && place < programs.size()) {
+                    programs[place] = one;
+                } else {
+                    place = programs.size();
                     programs.push_back(one);
+                }
+                stored.push_back(place);
             }
         } else {
             const auto at = programs.begin() + static_cast<long>(program);
