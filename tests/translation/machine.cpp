@@ -282,7 +282,7 @@ bool machine::test(const std::string& relation) {
 int machine::selected_by_i(bool for_label) {
     const bool r0 = name == "19c" || name == "29c";
     const decimal selector = registers[r0 ? 0 : machine_register::i];
-    const int n = static_cast<int>(selector.whole().value());
+    const int n = static_cast<int>(std::clamp(selector.whole().value(), -1000.0L, 1000.0L));
     const bool topcat = name == "67" || name == "97";
     if (for_label) {
         if (n < 0) return -1;
