@@ -17,7 +17,7 @@
 namespace qdq {
 namespace {
 
-constexpr qsizetype mostPutAside = 10;  // of a model
+constexpr qint64 roomAside = 64 << 20;  // bytes for a model: for hundreds of states at least
 constexpr int mostWindows = 99;         // a model can be called "15c-192"
 
 // After the model's name.
@@ -167,7 +167,7 @@ void StateFiles::goOnFrom(const QString& model, const State& state) {
     if (past || sameContents(path(other), state.path)) written[other] = stampOf(path(other));
 }
 
-QString StateFiles::keep(const QString& path) const {
+QString StateFiles::keep(const QString& path) {
     const QRegularExpression mine(
         QRegularExpression::anchoredPattern(modelName + '(' + ofWindow + '|' + ofDate + ')'));
     if (modelName.isEmpty() || !isOwn(path) || !mine.match(QFileInfo(path).fileName()).hasMatch())
@@ -185,7 +185,6 @@ bool StateFiles::write(Kind kind, const std::function<bool(const QString&)>& sav
     const bool saved = save(file);
     if (saved) makeLatest(file);
     written[kind] = stampOf(file);  // its own now, also where only its paper found no room
-    if (saved) forgetOldest();
     return saved;
 }
 
@@ -198,7 +197,7 @@ bool StateFiles::takeOver(Kind kind) {
 }
 
 // The file keeps its name, too, until the new one replaces it.
-QString StateFiles::putAside(const QString& path) const {
+QString StateFiles::putAside(const QString& path) {
     const QString old = QFileInfo(path).canonicalFilePath();
     const QString place = folder(Saved);
     QDir().mkpath(place);
@@ -206,6 +205,7 @@ QString StateFiles::putAside(const QString& path) const {
         if (sameContents(file.filePath(), old)) {
             // It counts as put aside now: this changes nothing but the time of its last change.
             QFile::setPermissions(file.filePath(), file.permissions());
+            spared += file.filePath();
             return file.filePath();
         }
 
@@ -214,18 +214,31 @@ QString StateFiles::putAside(const QString& path) const {
     QString target = name + ".qsv";
     for (int i = 2; QFileInfo::exists(target); ++i) target = QString("%1-%2.qsv").arg(name).arg(i);
     if (QFileInfo::exists(paperOf(old))) linkOrCopy(paperOf(old), paperOf(target));
-    return linkOrCopy(old, target) ? target : QString();
+    if (!linkOrCopy(old, target)) return {};
+    spared += target;
+    forgetOldest();
+    return target;
 }
 
-// The first to go is the one that was put aside first, however old the states are.
+// The first to go is the one that was put aside first, however old the states are. Their number
+// does not matter: no row of crashes or new beginnings may cost a calculator that was left for
+// later.
 void StateFiles::forgetOldest() const {
     QFileInfoList aside = filesLike(folder(Saved), modelName + ofDate);
     std::stable_sort(aside.begin(), aside.end(), [](const QFileInfo& a, const QFileInfo& b) {
-        return a.metadataChangeTime() < b.metadataChangeTime();
+        return a.metadataChangeTime() > b.metadataChangeTime();
     });
-    for (qsizetype i = 0; i < aside.size() - mostPutAside; ++i) {
-        QFile::remove(aside[i].filePath());
-        QFile::remove(paperOf(aside[i].filePath()));
+    qint64 room = roomAside;
+    for (const QFileInfo& file : aside) {
+        if (spared.contains(file.filePath())) continue;
+        const QString paper = paperOf(file.filePath());
+        const qint64 size = file.size() + QFileInfo(paper).size();
+        if (size <= room) {
+            room -= size;
+            continue;
+        }
+        QFile::remove(file.filePath());
+        QFile::remove(paper);
     }
 }
 

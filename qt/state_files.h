@@ -1,8 +1,8 @@
 // Where a calculator's memory lies while the program does not run. Each model has a saved state,
 // written when its window leaves it, and a recovery file, written every minute; a second window of
-// the model has a pair of its own, "41cx-2". What another calculator left in them is never lost: it
-// is put aside under its date before the first write. What the calculator had printed lies beside
-// each state.
+// the model has a pair of its own, "41cx-2". What another calculator left in them is not lost: it
+// is put aside under its date before the first write, and stays until such states fill a lot of
+// room. What the calculator had printed lies beside each state.
 #pragma once
 
 #include <QDateTime>
@@ -39,7 +39,7 @@ public:
     // What the files hold is not what the calculator was before.
     void forget() { written[Recovery] = written[Saved] = {}; }
     // For a state that will be needed after the next writes: where it stays till then.
-    QString keep(const QString& path) const;
+    QString keep(const QString& path);
 
     const QString& model() const { return modelName; }
     QString path(Kind kind) const;
@@ -55,7 +55,7 @@ private:
     static Stamp stampOf(const QString& path);
     // Puts aside what another calculator has left there. False when that cannot be done.
     bool takeOver(Kind kind);
-    QString putAside(const QString& path) const;  // its new place; empty when it cannot be done
+    QString putAside(const QString& path);  // its new place; empty when it cannot be done
     void forgetOldest() const;
     void makeLatest(const QString& path) const;
 
@@ -63,6 +63,7 @@ private:
     QString pair;                // the file name of both files
     std::shared_ptr<void> lock;  // keeps other windows from them
     Stamp written[2];            // the calculator's own files, by kind
+    QStringList spared;          // was put aside by this window, which does not forget it again
 };
 
 }  // namespace qdq

@@ -319,7 +319,7 @@ TEST_F(Documents, OneOfTheTwoFilesIsEnough) {
     }
 }
 
-// Two files that differ would cost one of the ten states that are kept for the user each time.
+// Two files that differ would leave a state among those that the user put aside each time.
 TEST_F(Documents, SessionsThatFollowEachOtherPutNothingAside) {
     for (int session = 0; session < 3; ++session) {
         window->activateWindow();

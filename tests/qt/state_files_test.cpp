@@ -199,36 +199,46 @@ TEST_F(States, AFailedWriteLeavesWhatWasThere) {
     EXPECT_EQ(aside(), "program");
 }
 
-TEST_F(States, ForgetsTheOneThatWasPutAsideFirst) {
-    for (int i = 0; i < 12; ++i) {
+// Their number does not count, but the room that they take with their papers.
+TEST_F(States, ForgetsTheOneThatWasPutAsideFirstWhenTheRoomIsFull) {
+    const auto leave = [](char state, int paper) {
         // The oldest state is the last that is put aside.
-        lay(StateFiles::Saved, "41cx.qsv", QByteArray(1, char('a' + i)), 100000 * (i + 1));
+        lay(StateFiles::Saved, "41cx.qsv", QByteArray(1, state), 100000 * state);
+        QFile printed(StateFiles::folder(StateFiles::Saved) + "/41cx.paper");
+        printed.remove();  // the one before may have two names
+        ASSERT_TRUE(printed.open(QFile::WriteOnly) && printed.resize(paper));
         StateFiles files;
         files.startAnew("41cx");
         EXPECT_TRUE(files.write(StateFiles::Saved, save("new")));
         usleep(5000);
-    }
-    EXPECT_EQ(aside(), "c d e f g h i j k l");
+    };
+    for (char c = 'a'; c <= 'z'; ++c) leave(c, 0);
+    const QByteArray small = "a b c d e f g h i j k l m n o p q r s t u v w x y z";
+    EXPECT_EQ(aside(), small);
+    for (char c = 'A'; c <= 'F'; ++c) leave(c, 15 << 20);  // there is room for four of these
+    EXPECT_EQ(aside(), "B C D E F " + small) << "and for the one that was put aside just now";
+    leave('G', 100 << 20);
+    EXPECT_EQ(aside(), "C D E F G " + small);
+    leave('H', 0);
+    EXPECT_EQ(aside(), "C D E F H " + small);
+    EXPECT_EQ(QDir(StateFiles::folder(StateFiles::Saved)).entryList({"41cx-*.paper"}).size(), 31);
 }
 
-// Somebody opens one that the next writes would replace or forget.
+// Somebody opens one that the next writes would replace.
 TEST_F(States, KeepWhatIsAboutToBeOpened) {
+    lay(StateFiles::Saved, "41cx.qsv", "first", 100);
     StateFiles files;
-    for (char c = 'a'; c <= 'k'; ++c) {
-        lay(StateFiles::Saved, "41cx.qsv", QByteArray(1, c), 100000 * c);
-        files.startAnew("41cx");
-        EXPECT_TRUE(files.write(StateFiles::Saved, save("new")));
-        usleep(5000);
-    }
-    EXPECT_EQ(aside(), "b c d e f g h i j k");
+    files.startAnew("41cx");
+    EXPECT_TRUE(files.write(StateFiles::Saved, save("second")));
+    ASSERT_EQ(aside(), "first");
     const QDir folder(StateFiles::folder(StateFiles::Saved));
-    for (const QString& name : folder.entryList({"41cx*.qsv"}, QDir::Files)) {
-        const QByteArray text = read(folder.filePath(name));
-        if (text != "b" && text != "new") continue;
-        const QString kept = files.keep(folder.filePath(name));
+    const QString first = folder.filePath(folder.entryList({"41cx-*.qsv"})[0]);
+    for (const auto& [path, text] :
+         {std::pair(files.path(StateFiles::Saved), "second"), std::pair(first, "first")}) {
+        const QString kept = files.keep(path);
         files.forget();
-        EXPECT_TRUE(files.write(StateFiles::Saved, save("newer " + text)));
-        EXPECT_TRUE(files.write(StateFiles::Saved, save("newest " + text)));
+        for (const char* now : {"newer", "newest"})
+            EXPECT_TRUE(files.write(StateFiles::Saved, save(now)));
         EXPECT_EQ(read(kept), text);
     }
     for (const char* other : {"/elsewhere/41cx.qsv", "15c.qsv"})
