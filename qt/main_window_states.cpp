@@ -127,10 +127,11 @@ void MainWindow::resumeLatest(const QString& model) {
                 // It cannot go on in the middle of what other microcode did.
                 qdq_reset(face->app());
                 states.startAnew(model);
+                const QString old = QFileInfo(states.keep(state.path)).fileName();
                 error(tr("Open Calculator"),
-                      tr("%1 It was switched off and on. File > Open State brings back the old "
-                         "state.")
-                          .arg(otherRom));
+                      tr("%1 It was switched off and on, which clears some models. File > Open "
+                         "State brings back the old state, %2.")
+                          .arg(otherRom, old));
                 return;
             }
             states.goOnFrom(model, state);
@@ -169,9 +170,19 @@ bool MainWindow::openStateFile(const QString& path) {
     const QString kept = states.keep(path);  // the file may be one that is written now
     if (!leaveCalculator()) return false;
 
+    // Whoever wants this very state has it as it was. Only he can see whether it can go on.
+    const auto tellOtherRom = [&] {
+        const QString otherRom = QString::fromStdString(qdq_state_notice());
+        if (!otherRom.isEmpty())
+            error(
+                tr("Open State"),
+                tr("%1 If it does not answer, Edit > Reset switches it off and on.").arg(otherRom));
+    };
+
     const QString skinPath = QString::fromStdString(skin.value_or(std::string()));
     if (face->app() && (!skin || modelOf(skinPath) == states.model())) {
         if (!takeState(kept)) return unreadable();
+        tellOtherRom();
         states.forget();
         remember(kept);
         calculatorReplaced();
@@ -184,6 +195,7 @@ bool MainWindow::openStateFile(const QString& path) {
         return refuse(
             tr("Cannot open %1.\n\n%2").arg(skinPath, QString::fromStdString(qdq_open_error())));
     if (!qdq_state_restore(opened.get(), kept.toStdString())) return unreadable();
+    tellOtherRom();
     if (StateFiles::isOwn(kept))
         qdq_paper_take(opened.get(), StateFiles::paperOf(kept).toStdString());
     face->adopt(std::move(opened));

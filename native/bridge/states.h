@@ -12,7 +12,7 @@ bool qdq_unused(const qdq_app*);  // since it was opened: there is nothing to sa
 // Files that are protected from writing are replaced only when they are the program's `own`.
 bool qdq_state_save(qdq_app*, const std::string& path, bool own = false);
 // On failure the calculator runs on unchanged, and the notice says why. On success it says whether
-// the state was saved with another ROM.
+// the calculator stands in the midst of another ROM than it has now.
 bool qdq_state_restore(qdq_app*, const std::string& path);
 const std::string& qdq_state_notice();  // empty when there is nothing to say
 // The calculator that a saved state belongs to, by a name that qdq_catalog_resolve knows. None,

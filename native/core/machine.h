@@ -12,7 +12,7 @@ struct kml_t;
 struct Machine {
     std::unique_ptr<sim_handle> sim;
     std::string definition_path;
-    std::string rom;               // tells its microcode from any other
+    std::string rom;               // tells its microcode from any other; empty: nothing does
     segment_words display{};       // what the display shows
     bool display_changed = false;  // since the picture was painted last
     std::vector<int> keys_down;    // key codes that the calculator sees pressed

@@ -90,6 +90,13 @@ void go_on_with_clock(qdq_app& app, int64_t since) {
     app.clock.host_clock = since > now - ten_years && since < now ? since : 0;
 }
 
+// What sleeps does not mind: whoever changes the ROM of a real calculator keeps its memory, too.
+bool stands_in_another_rom(const Machine& machine, const std::string& rom) {
+    const auto wakes_afresh = machine.sim->ops->wakes_afresh;
+    return !rom.empty() && !machine.rom.empty() && rom != machine.rom &&
+           !(wakes_afresh && wakes_afresh(*machine.sim));
+}
+
 bool restore(qdq_app& app, const std::string& path, std::string& notice, std::string& error) {
     const auto bytes = read_whole(path, largest_state);
     if (!bytes) {
@@ -116,7 +123,7 @@ bool restore(qdq_app& app, const std::string& path, std::string& notice, std::st
     if (!qd_reconfigure(app, definition, fill, error)) return false;
     go_on_with_clock(app, state->clock);
     for (const auto& step : steps) step(app);
-    if (!state->rom.empty() && state->rom != app.machine.rom)
+    if (stands_in_another_rom(app.machine, state->rom))
         notice = "The calculator has another ROM than when its state was saved.";
     return true;
 }

@@ -83,6 +83,8 @@ struct processor_ops {
     memory_limit (*ram_limit)(int arch_variant) = [](int) { return memory_limit{}; };
     // The machine is complete. False, with the reason for the user, when it cannot work.
     bool (*ready)(sim_handle&, std::string& error) = nullptr;
+    // It sleeps, and wakes at the beginning of its microcode, whichever that is then.
+    bool (*wakes_afresh)(sim_handle&) = nullptr;
     int return_stack = 2;  // return addresses that the hardware keeps
     int dialects = 1;      // the first of those in which instructions can be shown
     // Several keys can be held, and each is released on its own.

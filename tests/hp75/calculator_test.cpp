@@ -320,6 +320,21 @@ TEST_F(Hp75Calculator, ComesBackFromItsSavedState) {
     fs::remove(state);
 }
 
+// Its owner has found another one of its ROMs. Switching it off and on would clear its files.
+TEST_F(Hp75Calculator, GoesOnWithMoreRomsThanBefore) {
+    const fs::path folder = fs::path(testing::TempDir()) / "hp75_more_roms";
+    fs::copy(faces, folder, fs::copy_options::recursive);
+    press('a');
+    ASSERT_TRUE(qd_state_save(*app, folder / "hp75.qsv"));
+    std::ofstream(folder / "roms" / "ALTROM1D.BIN") << std::string(8192, 'x');
+    app = qd_open(folder / "75c.kml", error);
+    ASSERT_TRUE(app) << error;
+    ASSERT_TRUE(qd_state_restore(*app, folder / "hp75.qsv")) << qd_state_notice();
+    EXPECT_EQ(qd_state_notice(), "");
+    EXPECT_EQ(shown(), "A");
+    fs::remove_all(folder);
+}
+
 TEST_F(Hp75Calculator, WithoutRomsShowsWhatIsMissing) {
     const fs::path folder = fs::path(testing::TempDir()) / "hp75_no_roms" / "75";
     fs::create_directories(folder);

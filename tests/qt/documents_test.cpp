@@ -219,15 +219,48 @@ TEST_F(Documents, ACalculatorWithAnotherRomIsSwitchedOffAndOn) {
 
     mini.write("own/rpn.qcf", whole);
     window->openDocument(calculator);
-    EXPECT_TRUE(
-        said().startsWith("The calculator has another ROM than when its state was saved. "));
+    const QString otherRom = "The calculator has another ROM than when its state was saved. ";
+    const QString told = said();
+    EXPECT_TRUE(told.startsWith(otherRom + "It was switched off")) << qPrintable(told);
+    const QDir states(StateFiles::folder(StateFiles::Saved));
+    const QStringList old = states.entryList({"rpn-*-*.qsv"});
+    ASSERT_EQ(old.size(), 1);
+    EXPECT_TRUE(told.contains(old[0])) << qPrintable(told);
     type("42");
     EXPECT_TRUE(shown().startsWith("42"));
     restart();
     window->openDocument(calculator);
     EXPECT_EQ(said(), "");
     EXPECT_TRUE(shown().startsWith("42"));
-    EXPECT_EQ(QDir(StateFiles::folder(StateFiles::Saved)).entryList({"rpn-*-*.qsv"}).size(), 1);
+    EXPECT_EQ(states.entryList({"rpn-*-*.qsv"}), old);
+
+    // Who opens the old state has what it was, and is told what helps.
+    ASSERT_TRUE(window->openDocument(states.filePath(old[0])));
+    EXPECT_TRUE(said().startsWith(otherRom + "If it does not answer, Edit > Reset"));
+    EXPECT_EQ(shown(), "");
+    window->action("Reset...")->trigger();
+    answer(QMessageBox::Yes);
+    type("7");
+    EXPECT_TRUE(shown().endsWith("7")) << qPrintable(shown());
+}
+
+// An update of the program may change the microcode of the calculator that comes with it.
+TEST_F(Documents, ASleepingCalculatorGoesOnWithAnotherRom) {
+    const std::string own = mini.root + "own/";
+    std::filesystem::copy(FACES "/rpn", own);
+    const QString calculator = folder + "own/rpn.kml";
+    window->openDocument(calculator);
+    type("42");
+    restart();
+    std::string newer = read_whole(own + "rpn.qcf", 1 << 20).value();
+    const std::string last = "</memory>";
+    newer.insert(newer.find(last), "<loc addr=\"0x0FFF\" data=\"0x001\"/>");
+    mini.write("own/rpn.qcf", newer);
+    window->openDocument(calculator);
+    EXPECT_EQ(said(), "");
+    EXPECT_EQ(shown(), "42");
+    type("7");
+    EXPECT_EQ(shown(), "427");
 }
 
 TEST_F(Documents, ACalculatorThatNobodyUsedLeavesNoState) {

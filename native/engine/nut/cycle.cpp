@@ -328,6 +328,7 @@ const processor_ops nut_processor{
         [](int) {
             return memory_limit{nut_ram_size, nut_banks};
         },
+    .wakes_afresh = [](sim_handle& sim) { return !nut(sim).awake; },
     .return_stack = 4,
     .dialects = dialect_count,
     .key_rollover = true,
