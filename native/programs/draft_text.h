@@ -7,10 +7,6 @@
 // several errors, `errors` has a line each.
 bool take_listing(const qdq_app&, std::string_view text, qd_editor_draft&, std::string& message,
                   std::string& errors);
-// The same of a listing of ours, `shown`, that somebody has edited. Who types rows between the
-// others, or takes some out, need not number all of them anew, but where steps branch to numbers.
-bool take_edited(const qdq_app&, std::string_view text, std::string_view shown, qd_editor_draft&,
-                 std::string& message, std::string& errors);
 
 // The steps, and the title that the comments give.
 qd_program program_of(const qdq_app&, const qd_editor_draft&);

@@ -12,6 +12,7 @@
 #include "listing/profiles.h"
 #include "listing/text.h"
 #include "programs/draft_text.h"
+#include "programs/edited_listing.h"
 #include "programs/hp41/code.h"
 #include "programs/stored_notes.h"
 
@@ -254,8 +255,10 @@ bool qd_editor::import(std::string_view text, bool edited) {
     // Who deletes the whole text deletes the program, where that is possible.
     const bool deletes = edited && kind_ == program_kind::hp41 && trim(text).empty();
     message.clear();
-    if (!deletes && !(edited ? take_edited(*app_, text, this->text(), next, message, errors_)
-                             : take_listing(*app_, text, next, message, errors_)))
+    // Ours may have been edited elsewhere.
+    const bool ours = edited || qd_listing_has_model_header(text);
+    if (!deletes && !(ours ? take_edited(*app_, text, this->text(), next, message, errors_)
+                           : take_listing(*app_, text, next, message, errors_)))
         return false;
     // "#01 RCL 1" is a comment; our own listings can be of empty programs.
     if (!edited && next.rows.empty() && next.other_slots.empty() &&

@@ -1,6 +1,7 @@
 #include "programs/editor.h"
 
 #include <random>
+#include <sstream>
 
 #include "keyed_double.h"
 #include "programs/editor_commands.h"
@@ -159,29 +160,97 @@ TEST_F(Editor, NamesAllErrorsOfAListing) {
 }
 
 TEST_F(Editor, TakesRowsThatWereTypedIntoItsListing) {
-    start("15c", "LBL A\nSIN\nRTN");
-    std::string text = editor.text();
-    text.insert(text.find("002"), "RCL 6  # the angle\n");
-    ASSERT_TRUE(editor.import(text, true)) << editor.message;
-    EXPECT_EQ(rows(), "f LBL A; RCL 6; SIN; g RTN; ");
-    EXPECT_NE(editor.text().find("002 45 6      RCL 6  # the angle\n003"), text.npos);
-
-    start("25", "SIN\nCOS");
-    text = editor.text();
-    text.erase(text.find("01 "), text.find("02 ") - text.find("01 "));
-    ASSERT_TRUE(editor.import(text, true)) << editor.message;
-    EXPECT_EQ(rows(), "f cos; GTO 00; ");
+    const struct {
+        std::string model, program, typed, outcome;  // behind the first step
+    } rows_typed[]{
+        {"15c", "LBL A\nSIN", "RCL 6", "f LBL A; RCL 6; SIN; "},
+        {"15c", "LBL A\nSIN", "002 RCL 6", "f LBL A; RCL 6; SIN; "},
+        {"15c", "LBL A\nSIN", "7", "f LBL A; 7; SIN; "},
+        {"15c", "LBL A\nSIN", "2 7",
+         "Line 3: is 2 the number of the step, or keyed in? Write 02 for the number, or each step "
+         "in a line of its own."},
+        {"15c", "LBL A\nSIN", "SIN COS", "Line 3: no keycode or mnemonic recognized for HP-15C."},
+        {"25", "SIN\nCOS", "02 7", "f sin; 7; f cos; GTO 00; "},
+        {"25", "SIN\nCOS", "15 02", "f sin; g x²; f cos; GTO 00; "},
+        {"55", "1\n+", "SIN", "1; f; yˣ; +; GTO 00; "},  // f yˣ is SIN
+        {"95c", "1\n2", "SIN", "1; f SIN; 2; "},
+        // Nobody knows where the branch leads now.
+        {"25", "01 SIN\n02 GTO 01", "COS",
+         "Line 4: expected step 3, found 2. Steps branch to others by these numbers."},
+    };
+    for (const auto& [model, program, typed, outcome] : rows_typed) {
+        SCOPED_TRACE(model + ": " + typed);
+        start(model, program);
+        std::string text = editor.text();
+        text.insert(text.find('\n', text.find('\n') + 1) + 1, typed + "  # new\n");
+        if (!editor.import(text, true)) {
+            EXPECT_EQ(editor.message, outcome);
+            continue;
+        }
+        EXPECT_EQ(rows(), outcome);
+        EXPECT_NE(editor.text().find("  # new\n"), text.npos);
+    }
     // Step 12 is a 4, or this is GSB 4 by its keycodes.
     start("29c", "SIN\nCOS\nTAN\nSIN\nCOS\nTAN\nSIN\nCOS\nTAN\nSIN\nCOS\nTAN\nSIN\nCOS");
-    text = editor.text();
+    std::string text = editor.text();
     EXPECT_FALSE(editor.import(text.insert(text.find("12 "), "12 4\n"), true));
+}
 
-    // Nobody knows where the branch leads now.
-    start("25", "01 SIN\n02 GTO 01");
-    text = editor.text();
-    text.insert(text.find("02 13"), "COS\n");
-    EXPECT_FALSE(editor.import(text, true));
-    EXPECT_EQ(editor.message, "Line 4: expected step 3, found 2.");
+// Rows that were typed, moved, written twice and taken out. What is not refused is what they say.
+TEST_F(Editor, NeverMistakesAnEditedListing) {
+    std::mt19937 random(3);
+    const auto below = [&](size_t n) { return random() % n; };
+    int taken = 0;
+    for (const char* model : {"15c", "25", "95c", "97"}) {
+        open(model);
+        for (int session = 0; session < 40; ++session) {
+            ASSERT_TRUE(editor.open(*app, 0)) << editor.message;
+            const auto& choices = editor.choices();
+            const auto choice = [&] {
+                for (;;)
+                    if (const auto& one = choices[below(choices.size())];
+                        one.text.find("GTO") == std::string::npos && one.text != "R/S")
+                        return one;
+            };
+            for (size_t count = 2 + below(12); count > 0; --count)
+                ASSERT_TRUE(editor.edit("insert", -1, codes_of(choice()))) << editor.message;
+            std::vector<std::pair<std::string, std::string>> lines;  // with their steps
+            std::istringstream text(editor.text());
+            std::string header, line;
+            for (std::getline(text, header); std::getline(text, line);)
+                lines.emplace_back(line, codes_of(editor.draft().rows[lines.size()]));
+            for (size_t edits = 1 + below(3); edits > 0; --edits) {
+                const size_t at = below(lines.size()), to = below(lines.size());
+                const auto place = lines.begin() + static_cast<long>(at);
+                const auto step = choice();
+                const std::string number =
+                    std::string(below(3), '0') + std::to_string(at + 1) + " ";
+                switch (below(5)) {
+                    case 0:
+                        if (lines.size() > 1) lines.erase(place);
+                        break;
+                    case 1:
+                        std::swap(lines[at], lines[to]);
+                        break;
+                    case 2:
+                        lines.insert(place, std::pair(lines[to]));
+                        break;
+                    case 3:
+                        lines.insert(place, {number + step.text, codes_of(step)});
+                        break;
+                    default:
+                        lines.insert(place, {step.text, codes_of(step)});
+                }
+            }
+            std::string edited = header + "\n", meant, read;
+            for (const auto& [row, codes] : lines) edited += row + "\n", meant += codes + "; ";
+            if (!editor.import(edited, true)) continue;
+            ++taken;
+            for (const auto& row : editor.draft().rows) read += codes_of(row) + "; ";
+            EXPECT_TRUE(read.starts_with(meant)) << edited << "became " << read;
+        }
+    }
+    EXPECT_GT(taken, 120);
 }
 
 TEST_F(Editor, TakesProgramsOfOtherModels) {

@@ -500,7 +500,9 @@ TEST_F(Hp41Memory, TakesNoTypedNumberForThatOfAStep) {
         return editor.import(text.insert(text.find("03 "), row + "\n"), true);
     };
     EXPECT_FALSE(typed("100 *"));
-    EXPECT_EQ(editor.message, "Line 4 holds more than one step. Write each in a line of its own.");
+    EXPECT_EQ(editor.message,
+              "Line 4: is 100 the number of the step, or keyed in? Write 0100 for the number, or "
+              "each step in a line of its own.");
     for (const char* row : {"100  # percent", "03 *", "2 E3", "RCL 05"})
         EXPECT_TRUE(typed(row)) << row << ": " << editor.message;
     EXPECT_NE(editor.text().find("03 RCL 05\n04 2 E3\n05 *\n06 100  # percent\n07 COS\n"),
@@ -509,4 +511,10 @@ TEST_F(Hp41Memory, TakesNoTypedNumberForThatOfAStep) {
     // A whole listing below the heading.
     EXPECT_TRUE(editor.import("# model: 41cx\n1 LBL \"BB\"\n2 SIN\n3 END\n", true))
         << editor.message;
+    // Where the numbers go on, this is no -10.
+    EXPECT_TRUE(
+        editor.import("# model: 41cx\n01 LBL \"BB\"\n02 1\n03 2\n04 3\n05 4\n06 5\n07 6\n08 7\n"
+                      "09 SIN\n10 CHS\n11 END\n"))
+        << editor.message;
+    EXPECT_NE(editor.text().find("09 SIN\n10 CHS\n11 END\n"), std::string::npos);
 }
