@@ -267,4 +267,26 @@ TEST(cricket_registers, refuse_what_the_processor_cannot_hold) {
     EXPECT_EQ(m.r().clock_offset_us, -1);
 }
 
+// A state with other values would not open, and all that the watch holds would be gone.
+TEST(cricket_registers, are_saved_with_values_that_they_take) {
+    CricketMachine m;
+    const auto refused = [&] {
+        sim_event(*m.sim, event_save_start);
+        std::string names;
+        for (size_t n = 0; n < m.cpu().detail->regs.size(); ++n) {
+            uint64_t value = 0;
+            sim_read_register(m.cpu(), static_cast<int>(n), 0, value);
+            if (!sim_register_accepts(m.cpu(), static_cast<int>(n), 0, value))
+                names += m.cpu().detail->regs[n].name;
+        }
+        return names;
+    };
+    set_registers(m.cpu(), "a=999999235959");
+    m.run({a_to_cl});
+    EXPECT_EQ(m.r().cl, 0x999999'235959u);
+    EXPECT_EQ(refused(), "") << "the last day that it can be set to";
+    m.r().clock_offset_us = cricket_latest_us;
+    EXPECT_EQ(refused(), "") << "as changed in the debugger";
+}
+
 }  // namespace

@@ -1,4 +1,5 @@
 // The watch's clock and its alarm.
+#include <algorithm>
 #include <cmath>
 
 #include "engine/cricket/cricket.h"
@@ -51,8 +52,10 @@ void new_second(sim_handle& sim, state& r, int64_t t) {
 }  // namespace
 
 int64_t cricket_now(const sim_handle& sim, const cricket_state& r) {
-    if (r.frozen_time) return r.frozen_base_us + frozen_us(sim.cycle_count - r.frozen_start_cycle);
-    return r.host.wall() + r.clock_offset_us;
+    const int64_t time = r.frozen_time
+                             ? r.frozen_base_us + frozen_us(sim.cycle_count - r.frozen_start_cycle)
+                             : r.host.wall() + r.clock_offset_us;
+    return std::clamp(time, -cricket_latest_us, cricket_latest_us);
 }
 
 int64_t cricket_second(int64_t time_us) { return floor_divide(time_us, second); }

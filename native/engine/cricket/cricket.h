@@ -95,8 +95,9 @@ const std::array<cricket_op, 1024>& cricket_instructions();
 extern const std::array<cricket_op, 256> cricket_arithmetic;
 void cricket_watch_op(sim_handle&, cricket_state&, int word);
 
-// The clock. Times are microseconds since 1970 as the watch has them.
-constexpr int64_t cricket_latest_us = 80'000'000'000'000'000;
+// The clock. Times are microseconds since 1970 as the watch has them. It stands still at the latest
+// one, which lies behind the last day that six digits can count.
+constexpr int64_t cricket_latest_us = 85'000'000'000'000'000;
 int64_t cricket_now(const sim_handle&, const cricket_state&);
 int64_t cricket_second(int64_t time_us);
 int64_t cricket_write_clock(cricket_state&, int64_t second);  // into CL; the hours since 1900
