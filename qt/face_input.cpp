@@ -12,6 +12,7 @@ namespace {
 
 constexpr int gripWidth = 6;           // of an edge that resizes a window without a frame
 constexpr quint64 shortestHold = 100;  // ms before a keyboard repeats a key
+constexpr int repetitionTime = 20;     // ms in which the second event of a repetition arrives
 
 Qt::CursorShape resizeCursor(Qt::Edges edges) {
     if (edges == (Qt::TopEdge | Qt::LeftEdge) || edges == (Qt::BottomEdge | Qt::RightEdge))
@@ -120,26 +121,39 @@ void FaceWidget::contextMenuEvent(QContextMenuEvent* event) {
 
 // X11 repeats a held key by letting it go and pressing it again at the same time. Where the second
 // event arrives late, Qt takes them for the user's.
-bool FaceWidget::repeats(int identity, quint64 now) {
-    if (identity == lastKey.identity && now == lastKey.released &&
-        now >= lastKey.pressed + shortestHold)
-        return true;
-    lastKey = {identity, now};
-    return false;
+bool FaceWidget::repeats(int identity, quint64 time) {
+    if (identity != letGo.identity || time != letGo.time) return false;
+    letGoTimer.stop();
+    heldKeys.insert(identity, letGo.pressed);
+    return true;
+}
+
+void FaceWidget::releaseKey(int identity) {
+    if (!heldKeys.remove(identity)) return;
+    emit inputReleased();
+    qdq_key_release(app(), identity);
+    showChanges();
+}
+
+void FaceWidget::releaseWaitingKey() {
+    if (!letGoTimer.isActive()) return;
+    letGoTimer.stop();
+    releaseKey(letGo.identity);
 }
 
 void FaceWidget::keyPressEvent(QKeyEvent* event) {
     if (!calculator || event->isAutoRepeat()) return;
     if (event->key() == Qt::Key_Tab && event->modifiers() & Qt::ControlModifier) return rush(true);
+    const int identity = keyIdentity(*event);
+    if (repeats(identity, event->timestamp())) return;
+    releaseWaitingKey();
     const int code = hostKey(*event, qdq_is_hp75(app()));
     if (!code) {
         QWidget::keyPressEvent(event);
         return;
     }
-    const int identity = keyIdentity(*event);
-    if (repeats(identity, event->timestamp())) return;
     emit userInput();
-    heldKeys.insert(identity, code);
+    heldKeys.insert(identity, event->timestamp());
     qdq_key(app(), identity, code, true);
     showChanges();
 }
@@ -148,14 +162,13 @@ void FaceWidget::keyReleaseEvent(QKeyEvent* event) {
     if (!calculator || event->isAutoRepeat()) return;
     if (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Control) rush(false);
     const int identity = keyIdentity(*event);
-    if (identity == lastKey.identity) lastKey.released = event->timestamp();
-    if (!heldKeys.remove(identity)) {
-        QWidget::keyReleaseEvent(event);
-        return;
-    }
-    emit inputReleased();
-    qdq_key_release(app(), identity);
-    showChanges();
+    if (!heldKeys.contains(identity)) QWidget::keyReleaseEvent(event);
+    // 0 where another window had the keyboard then.
+    const quint64 pressed = heldKeys.value(identity), time = event->timestamp();
+    if (time < pressed + shortestHold) return releaseKey(identity);
+    releaseWaitingKey();
+    letGo = {identity, pressed, time};
+    letGoTimer.start(repetitionTime);
 }
 
 void FaceWidget::focusOutEvent(QFocusEvent* event) {

@@ -25,6 +25,9 @@ FaceWidget::FaceWidget(QWidget* parent) : QWidget(parent), reason(tr("No calcula
     setFocusPolicy(Qt::StrongFocus);
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
+    letGoTimer.setSingleShot(true);
+    letGoTimer.setTimerType(Qt::PreciseTimer);
+    connect(&letGoTimer, &QTimer::timeout, this, [this] { releaseKey(letGo.identity); });
 }
 
 FaceWidget::~FaceWidget() = default;

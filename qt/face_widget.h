@@ -4,6 +4,7 @@
 
 #include <QHash>
 #include <QImage>
+#include <QTimer>
 #include <QWidget>
 #include <functional>
 
@@ -99,7 +100,9 @@ private:
     Qt::Edges edgesAt(QPointF point) const;
     bool dragStartsMove(QPointF point) const;
     bool startMove(QPointF point);
-    bool repeats(int key, quint64 now);
+    bool repeats(int key, quint64 time);
+    void releaseKey(int key);
+    void releaseWaitingKey();
 
     qdq_app_ref calculator;
     unsigned adopted = 0;
@@ -124,11 +127,12 @@ private:
     quint64 frame = 0;  // tells the scaler one picture from the next
 
     bool pointerPressed = false;
-    QHash<int, int> heldKeys;  // key identity to host key
+    QHash<int, quint64> heldKeys;  // key identity to when it was pressed
     struct {
         int identity = 0;
-        quint64 pressed = 0, released = 0;
-    } lastKey;
+        quint64 pressed = 0, time = 0;
+    } letGo;            // a long held key, or it only repeats
+    QTimer letGoTimer;  // then it is no repetition
 };
 
 }  // namespace qdq

@@ -108,7 +108,7 @@ TEST_F(Face, HoldsAKeyOfTheKeyboardUntilItIsReleased) {
     EXPECT_EQ(at(15, 105), up) << "another window has the keyboard now";
 }
 
-TEST_F(Face, TakesNoRepetitionForAnotherPress) {
+TEST_F(Face, HoldsAKeyThatX11RepeatsWithoutQtNoticing) {
     QSignalSpy input(&widget, &qdq::FaceWidget::userInput);
     const auto send = [&](QEvent::Type type, quint64 time) {
         QKeyEvent event(type, Qt::Key_7, {}, "7");
@@ -116,17 +116,47 @@ TEST_F(Face, TakesNoRepetitionForAnotherPress) {
         QCoreApplication::sendEvent(&widget, &event);
     };
     send(QEvent::KeyPress, 1000);
-    for (const quint64 time : {1500, 1530}) {  // X11 repeats it, and Qt has not noticed
+    const auto repeat = [&](quint64 time, int late) {
         send(QEvent::KeyRelease, time);
+        if (late) QTest::qWait(late);
         send(QEvent::KeyPress, time);
-    }
-    send(QEvent::KeyRelease, 1550);
+        run();
+    };
+    repeat(1500, 0);
+    repeat(1530, 0);
+    EXPECT_EQ(at(15, 105), down);
+    repeat(1560, 50);
+    EXPECT_EQ(at(15, 105), up) << "far too late, but no other press";
+    repeat(1590, 0);
     EXPECT_EQ(input.count(), 1);
+    send(QEvent::KeyRelease, 1600);
     for (int i = 0; i < 2; ++i) {  // typed by a program
-        send(QEvent::KeyPress, 1600);
-        send(QEvent::KeyRelease, 1600);
+        send(QEvent::KeyPress, 1700);
+        send(QEvent::KeyRelease, 1700);
     }
     EXPECT_EQ(input.count(), 3);
+
+    send(QEvent::KeyRelease, 2000);  // pressed while another window had the keyboard
+    send(QEvent::KeyPress, 2000);
+    EXPECT_EQ(input.count(), 3);
+}
+
+TEST_F(Face, LetsALongHeldKeyGo) {
+    const auto send = [&](QEvent::Type type, int key, quint64 time) {
+        QKeyEvent event(type, key, {}, QChar(key));
+        event.setTimestamp(time);
+        QCoreApplication::sendEvent(&widget, &event);
+    };
+    send(QEvent::KeyPress, Qt::Key_7, 1000);
+    send(QEvent::KeyRelease, Qt::Key_7, 2000);
+    QTest::qWait(50);
+    run();
+    EXPECT_EQ(at(15, 105), up);
+    send(QEvent::KeyPress, Qt::Key_7, 3000);
+    send(QEvent::KeyRelease, Qt::Key_7, 4000);
+    send(QEvent::KeyPress, Qt::Key_Control, 4001);  // the next one does not wait for it
+    run();
+    EXPECT_EQ(at(15, 105), up);
 }
 
 TEST_F(Face, TellsItsOutline) {
