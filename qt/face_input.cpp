@@ -120,7 +120,8 @@ void FaceWidget::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 // X11 repeats a held key by letting it go and pressing it again at the same time. Where the second
-// event arrives late, Qt takes them for the user's.
+// event arrives late, Qt takes them for the user's. So a key that was held for long is let go in
+// the calculator only when no press follows.
 bool FaceWidget::repeats(int identity, quint64 time) {
     if (identity != letGo.identity || time != letGo.time) return false;
     letGoTimer.stop();
@@ -139,6 +140,16 @@ void FaceWidget::releaseWaitingKey() {
     if (!letGoTimer.isActive()) return;
     letGoTimer.stop();
     releaseKey(letGo.identity);
+}
+
+// Asked before a shortcut of the window runs. A repetition is none for it either.
+bool FaceWidget::event(QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride) {
+        const auto* key = static_cast<QKeyEvent*>(event);
+        event->setAccepted(!key->isAutoRepeat() && repeats(keyIdentity(*key), key->timestamp()));
+        return event->isAccepted();
+    }
+    return QWidget::event(event);
 }
 
 void FaceWidget::keyPressEvent(QKeyEvent* event) {

@@ -81,6 +81,7 @@ protected:
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
+    bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void keyReleaseEvent(QKeyEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
@@ -131,8 +132,8 @@ private:
     struct {
         int identity = 0;
         quint64 pressed = 0, time = 0;
-    } letGo;            // a long held key, or it only repeats
-    QTimer letGoTimer;  // then it is no repetition
+    } letGo;            // the key that may only repeat
+    QTimer letGoTimer;  // at its end, it does not
 };
 
 }  // namespace qdq

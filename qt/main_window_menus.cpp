@@ -33,6 +33,7 @@ QAction* MainWindow::add(QMenu* menu, const QString& text, std::function<void()>
                          const QKeySequence& shortcut) {
     QAction* action = menu->addAction(text);
     if (!shortcut.isEmpty()) action->setShortcut(shortcut);
+    action->setAutoRepeat(false);  // a held Ctrl+V would fill the stack
     connect(action, &QAction::triggered, this, [run = std::move(run)] { run(); });
     return action;
 }

@@ -87,6 +87,7 @@ void MainWindow::buildZoomMenu(QMenu* menu) {
         // Plus has a key of its own on number pads and on many keyboards.
         if (row.command == qdq_command::zoom_in)
             entry->setShortcuts({entry->shortcut(), QKeySequence("Ctrl++")});
+        entry->setAutoRepeat(true);
         viewEntries += entry;
     }
     auto* sizes = new QActionGroup(menu);

@@ -103,6 +103,29 @@ TEST_F(Menus, PasteAndCopyNumbers) {
     EXPECT_EQ(QGuiApplication::clipboard()->image().width(), qdq_width(face->app()));
 }
 
+TEST_F(Menus, PasteOnceForAsLongAsTheKeysAreHeld) {
+    open();
+    window->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&*window));
+    QGuiApplication::clipboard()->setText("7");
+    for (const int key : {Qt::Key_5, Qt::Key_Return}) QTest::keyClick(face, Qt::Key(key));
+    const auto press = [&](ulong time, bool repeated) {
+        qt_sendShortcutOverrideEvent(face, time, Qt::Key_V, Qt::ControlModifier, "\x16", repeated);
+    };
+    press(1000, false);
+    press(1500, true);
+    const auto release = [&](quint64 time) {
+        QKeyEvent event(QEvent::KeyRelease, Qt::Key_V, Qt::ControlModifier);
+        event.setTimestamp(time);
+        QCoreApplication::sendEvent(face, &event);
+    };
+    release(1530);
+    press(1530, false);  // Qt has not noticed that this is no other press
+    release(1550);
+    QTest::keyClick(face, Qt::Key_Plus);
+    EXPECT_EQ(copied("Copy Display as Value"), "12.00000000");
+}
+
 // Nobody can type into a paste, or copy half of what was typed.
 TEST_F(Menus, PasteAndCopyBetweenKeys) {
     open();
