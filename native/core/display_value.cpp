@@ -1,6 +1,4 @@
 // What the display shows, as a number for the clipboard.
-#include <algorithm>
-
 #include "base/text.h"
 #include "core/app.h"
 #include "core/copies.h"
@@ -79,9 +77,7 @@ std::string qd_display_value(const qdq_app& app) {
     const std::string whole = integer_of_windows(window);
     if (!whole.empty()) return whole;
     std::string value = value_of_display(shown);
-    // As the calculator shows it after ENTER, which nobody takes for a fraction.
     if (can_be_fraction(app, value))
-        value.insert(std::min(value.find('E'), value.size()),
-                     value.find(',') == value.npos ? "," : ".");
+        std::erase_if(value, [](char c) { return c == ',' || c == '.'; });
     return value;
 }

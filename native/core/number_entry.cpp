@@ -179,7 +179,9 @@ std::optional<NumberEntry> plan_entry(const qdq_app& app, std::string_view text,
         return std::move(planner.plan);
     }
     const auto value = qd_register_parse_real(number, notation.comma, error);
-    if (value && ambiguous(number, notation.comma)) {
+    std::string ignored;
+    if (value ? ambiguous(number, notation.comma)
+              : qd_register_parse_real(number, !notation.comma, ignored).has_value()) {
         error = fractions_are_written(notation.comma);
         return std::nullopt;
     }
@@ -190,9 +192,10 @@ std::optional<NumberEntry> plan_entry(const qdq_app& app, std::string_view text,
 }
 
 bool can_be_fraction(const qdq_app& app, std::string_view number) {
-    const bool comma = notation_now(app).comma;
+    const bool comma = *std::localeconv()->decimal_point == '.';  // or nothing is ambiguous
     std::string ignored;
-    return ambiguous(number, comma) && qd_register_parse_real(number, comma, ignored);
+    return ambiguous(number, comma) && qd_register_parse_real(number, comma, ignored) &&
+           notation_now(app).comma == comma;  // which may take a copy of the calculator
 }
 
 bool shows(std::string_view display, const NumberEntry& number) {

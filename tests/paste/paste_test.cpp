@@ -9,6 +9,14 @@
 #include "digit_machine.h"
 #include "display/text.h"
 
+// The computer's, in place of a locale that few machines have.
+static std::string decimal_point = ".";
+extern "C" lconv* localeconv() noexcept {
+    static lconv computer;
+    computer.decimal_point = decimal_point.data();
+    return &computer;
+}
+
 namespace {
 constexpr double frame = 0.016;  // between two ticks of a window
 
@@ -75,15 +83,27 @@ TEST_F(PasteIntoRpn, EntersNumbers) {
     }
 }
 
-// Where people write 1.234 as 1,234, only the calculator's own 1234 is no fraction.
-TEST_F(PasteIntoRpn, TakesBackWhatWasCopied) {
-    if (!std::setlocale(LC_NUMERIC, "de_DE.utf8")) GTEST_SKIP();
-    press(*app, {"1", "2", "3", "4"});
-    const std::string copied = qd_display_value(*app);
-    press(*app, {"CLx"});
-    EXPECT_EQ(paste(copied), "1,234");
-    EXPECT_EQ(paste("1,234"), "The calculator writes fractions with a point, as in 12.5.");
-    std::setlocale(LC_NUMERIC, "C");
+// Where people write 1.234 as 1,234, nobody knows what a pasted 1,234 is.
+TEST_F(PasteIntoRpn, TakesNoFractionForThousands) {
+    const std::string refused = "The calculator writes fractions with a point, as in 12.5.";
+    const struct {
+        const char* computer;
+        std::string text, shown;
+    } cases[] = {
+        {".", "1,234", "1,234"},         {",", "1,234", refused},   {".", "0,125", refused},
+        {",", "12,5", refused},          {",", "1.234,5", refused}, {",", "1,234.5", "1,234.5"},
+        {",", "1,234,567", "1,234,567"}, {",", "1234", "1,234"},
+    };
+    for (const auto& c : cases) {
+        decimal_point = c.computer;
+        EXPECT_EQ(paste(c.text), c.shown) << c.text;
+        const std::string now = shown(*app);
+        EXPECT_EQ(paste(qd_display_value(*app)), now) << "copied";
+    }
+    press(*app, {"CLx", "1", "2", "3", "4"});
+    EXPECT_EQ(qd_display_value(*app), "1234");
+    decimal_point = ".";
+    EXPECT_EQ(qd_display_value(*app), "1,234");
 }
 
 TEST_F(PasteIntoRpn, HoldsAtEverySpeed) {
