@@ -1,6 +1,8 @@
 #include "message.h"
 
+#include <QAbstractButton>
 #include <QApplication>
+#include <QKeyEvent>
 #include <memory>
 
 namespace qdq {
@@ -14,11 +16,36 @@ QWidget* windowInUse(QWidget* parent) {
 
 namespace {
 
+// Whoever holds a key down a moment too long has not read what came up under it. On X11 a repeated
+// key is let go and pressed at one time, which Qt does not always see.
+class Box : public QMessageBox {
+public:
+    Box(Icon icon, const QString& title, const QString& text, StandardButtons buttons,
+        QWidget* parent)
+        : QMessageBox(icon, title, text, buttons, parent) {
+        installEventFilter(this);
+        for (QAbstractButton* button : this->buttons()) button->installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override {
+        const bool pressed = event->type() == QEvent::KeyPress;
+        if (!pressed && event->type() != QEvent::KeyRelease) return false;
+        const auto* key = static_cast<QKeyEvent*>(event);
+        const std::pair now{key->key(), key->timestamp()};
+        if (!pressed) released = now;
+        return pressed && (key->isAutoRepeat() || now == released);
+    }
+
+private:
+    std::pair<int, quint64> released;
+};
+
 std::unique_ptr<QMessageBox> make(QWidget* parent, QMessageBox::Icon icon, const QString& title,
                                   const QString& text, const Answers& answers) {
     QMessageBox::StandardButtons buttons;
     for (const Answer& answer : answers) buttons |= answer.button;
-    auto box = std::make_unique<QMessageBox>(icon, title, text, buttons, windowInUse(parent));
+    auto box = std::make_unique<Box>(icon, title, text, buttons, windowInUse(parent));
     box->setDefaultButton(answers.front().button);
     box->setTextFormat(Qt::PlainText);
     box->setAttribute(Qt::WA_DeleteOnClose);

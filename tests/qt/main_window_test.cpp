@@ -89,6 +89,29 @@ TEST_F(Window, AsksOnWhenANoticeIsClosed) {
     EXPECT_TRUE(answered);
 }
 
+TEST_F(Window, TakesNoHeldKeyForAnAnswer) {
+    qdq::MainWindow window(folder());
+    window.show();
+    int answered = 0;
+    window.ask(&window, QMessageBox::Question, "Question", "Replace the program?",
+               {{QMessageBox::Ok, [&] { ++answered; }}, {QMessageBox::Cancel}});
+    auto* question = window.findChild<QMessageBox*>();
+    ASSERT_TRUE(question);
+    const auto send = [&](QEvent::Type type, quint64 time, bool repeats) {
+        QKeyEvent event(type, Qt::Key_Return, {}, "\r", repeats);
+        event.setTimestamp(time);
+        QCoreApplication::sendEvent(question->button(QMessageBox::Ok), &event);
+    };
+    for (const bool noticed : {true, false}) {  // by Qt, that X11 repeats it
+        send(QEvent::KeyRelease, 1030, noticed);
+        send(QEvent::KeyPress, 1030, noticed);
+    }
+    send(QEvent::KeyRelease, 1050, false);
+    EXPECT_EQ(answered, 0);
+    send(QEvent::KeyPress, 1300, false);
+    EXPECT_EQ(answered, 1);
+}
+
 TEST_F(Window, ChoosesFromTheCatalog) {
     add("11c");
     qdq::MainWindow window(folder());
