@@ -230,7 +230,7 @@ void MainWindow::applyTitle() {
 }
 
 void MainWindow::remember(const QString& path) {
-    QStringList recent = setting::recent.get();
+    QStringList recent = setting::recent.latest();
     recent.removeAll(path);
     recent.prepend(path);
     setting::recent.set(recent.mid(0, longestRecent));

@@ -19,6 +19,11 @@ struct Setting {
     T get() const {
         return settings().value(key, QVariant::fromValue(byDefault)).template value<T>();
     }
+    // To add something to: another window of the program may have added to it, too.
+    T latest() const {
+        settings().sync();
+        return get();
+    }
     void set(const T& value) const { settings().setValue(key, QVariant::fromValue(value)); }
     void forget() const { settings().remove(key); }
     // For what is kept for each model, or for each window.

@@ -21,6 +21,7 @@ namespace qdq {
 SettingsDialog::SettingsDialog(const qdq_app* app, QWidget* parent)
     : QDialog(parent), page(new QWidget), column(new QVBoxLayout(page)), rows(new QFormLayout) {
     setWindowTitle(tr("Settings"));
+    settings().sync();  // OK keeps all that is shown, also what another window has changed
     for (const qdq_option option : {qdq_always_on_top, qdq_single_instance, qdq_window_per_model,
                                     qdq_auto_save, qdq_save_on_exit, qdq_title_bar, qdq_menu_bar})
         if (const auto label = qdq_option_label(option))

@@ -113,7 +113,7 @@ void ModulesWindow::browseFor(Port& port) {
         browser = new ModuleBrowser(host, this);
         connect(browser, &ModuleBrowser::picked, this, [this](const QString& file) {
             setting::recentModules.set(QString::fromStdString(qdq_module_recents_add(
-                app(), file.toStdString(), setting::recentModules.get().toStdString())));
+                app(), file.toStdString(), setting::recentModules.latest().toStdString())));
             browsing->picked = file;
             fillChoices(*browsing);
         });
@@ -150,7 +150,7 @@ void ModulesWindow::load(Port& port, const std::string& path) {
                if (!qdq_module_install(app(), path, port.number, error)) return false;
                const std::string file = qdq_module_ports(app())[size_t(port.number - 1)].file;
                setting::recentModules.set(QString::fromStdString(qdq_module_recents_add(
-                   app(), file, setting::recentModules.get().toStdString())));
+                   app(), file, setting::recentModules.latest().toStdString())));
                port.picked.clear();
                return true;
            });

@@ -260,6 +260,26 @@ TEST_F(Settings, KeepTheMemoryUnlessTheUserObjects) {
     EXPECT_TRUE(qdq::settings().value("sound", true).toBool()) << "cancelled";
 }
 
+TEST_F(Settings, KeepWhatAnotherWindowHasChosen) {
+    qdq::setting::sound.set(true);
+    qdq::setting::recent.set({"here"});
+    qdq::settings().sync();
+    QFile file(qdq::settings().fileName());
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    file.write("[General]\nsound=false\nrecent=there, here\n");
+    file.close();
+    show();
+    EXPECT_FALSE(box("Sound")->isChecked());
+    close(true);
+    EXPECT_FALSE(qdq::setting::sound.get());
+
+    ASSERT_TRUE(file.open(QFile::Append));
+    file.write("\n[General]\nrecent=elsewhere, there, here\n");
+    file.close();
+    open();
+    EXPECT_EQ(qdq::setting::recent.get().mid(1), QStringList({"elsewhere", "there", "here"}));
+}
+
 TEST_F(Settings, AreRemembered) {
     open();
     const QSize shown = face->size();
