@@ -214,6 +214,16 @@ TEST(PicMemory, FsrsStepBeforeAndAfter) {
     EXPECT_EQ(core[0x34], 0x55);
     EXPECT_EQ(core.pic->fsr(0), 0x8000);
     EXPECT_EQ(core.pic->fsr(1), 0x2D);
+
+    // An FSR that points at itself steps when the transfer is done.
+    Core itself("MOVIWn++ 0\nMOVWIn-- 0");
+    itself.pic->set_fsr(0, sfr::fsr0l);
+    itself.steps(1);
+    EXPECT_EQ(itself[sfr::wreg], sfr::fsr0l);
+    itself.pic->set_fsr(0, sfr::fsr0l);
+    itself[sfr::wreg] = 0x20;
+    itself.steps(1);
+    EXPECT_EQ(itself.pic->fsr(0), 0x1F);
 }
 
 TEST(PicPorts, ChangingABitDoesNotCopyTheInputs) {

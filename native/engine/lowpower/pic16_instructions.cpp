@@ -188,14 +188,13 @@ void movwi_k(lp_pic& p, int word) {
 void move_and_step(lp_pic& p, int word) {
     const bool write = word & 8, after = word & 2;
     const unsigned n = word >> 2 & 1;
-    const unsigned before = p.fsr(n);
-    const unsigned stepped = before + (word & 1 ? -1u : 1u);
-    p.set_fsr(n, stepped);
-    const unsigned address = (after ? before : stepped) & 0xFFFF;
+    const unsigned step = word & 1 ? -1u : 1u;
+    if (!after) p.set_fsr(n, p.fsr(n) + step);
     if (write)
-        pic_write_indirect(p, address, p.w());
+        pic_write_indirect(p, p.fsr(n), p.w());
     else
-        load_indirect(p, address);
+        load_indirect(p, p.fsr(n));
+    if (after) p.set_fsr(n, p.fsr(n) + step);  // an FSR may have pointed at itself
 }
 
 void sleep(lp_pic& p) {
