@@ -246,6 +246,7 @@ TEST(cricket_memory, is_rom_alone) {
     EXPECT_TRUE(sim_get_page_info(*m.sim, 0, 2));
     EXPECT_FALSE(sim_get_page_info(*m.sim, 0, 3));
     EXPECT_FALSE(sim_get_page_info(*m.sim, 0, 16));
+    EXPECT_FALSE(sim_get_page_info(*m.sim, 0, 1 << 24));
     EXPECT_FALSE(sim_create_ram(*m.sim, 0, 1));
 }
 

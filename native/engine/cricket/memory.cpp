@@ -8,7 +8,7 @@ bool valid(int bank, int address) {
 }  // namespace
 
 std::optional<page_info> cricket_get_page_info(sim_handle& sim, int bank, int page) {
-    if (page < 0 || !valid(bank, page * cricket_page_size)) return std::nullopt;
+    if (bank != 0 || page < 0 || page >= cricket_rom_size / cricket_page_size) return std::nullopt;
     for (int n = 0; n < cricket_page_size; ++n)
         if (cricket_read_rom(sim, bank, page * cricket_page_size + n)) return page_info{};
     return std::nullopt;
