@@ -119,7 +119,11 @@ void MainWindow::saveUnasked() {
 }
 
 void MainWindow::resumeLatest(const QString& model) {
-    QString refused;
+    QString refused, latest;
+    // It lies there at once, where the user is told to look.
+    const auto keptAs = [this](const QString& path) {
+        return QFileInfo(states.keep(path)).fileName();
+    };
     for (const auto& state : states.found(model)) {
         if (takeState(state.path)) {
             const QString otherRom = QString::fromStdString(qdq_state_notice());
@@ -127,11 +131,10 @@ void MainWindow::resumeLatest(const QString& model) {
                 // It cannot go on in the middle of what other microcode did.
                 qdq_reset(face->app());
                 states.startAnew(model);
-                const QString old = QFileInfo(states.keep(state.path)).fileName();
                 error(tr("Open Calculator"),
                       tr("%1 It was switched off and on, which clears some models. File > Open "
                          "State brings back the old state, %2.")
-                          .arg(otherRom, old));
+                          .arg(otherRom, keptAs(state.path)));
                 return;
             }
             states.goOnFrom(model, state);
@@ -142,13 +145,16 @@ void MainWindow::resumeLatest(const QString& model) {
                           .arg(refused, QLocale().toString(state.savedAt, QLocale::ShortFormat)));
             return;
         }
-        if (refused.isEmpty()) refused = QString::fromStdString(qdq_state_notice());
+        if (!refused.isEmpty()) continue;
+        refused = QString::fromStdString(qdq_state_notice());
+        latest = state.path;
     }
     states.startAnew(model);
     if (!refused.isEmpty())
         error(tr("Open Calculator"),
-              tr("The saved state could not be restored. %1 A new calculator was started.")
-                  .arg(refused));
+              tr("The saved state could not be restored. %1 A new calculator was started. File > "
+                 "Open State still has the old one, %2.")
+                  .arg(refused, keptAs(latest)));
 }
 
 bool MainWindow::openStateFile(const QString& path) {

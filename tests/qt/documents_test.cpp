@@ -172,7 +172,10 @@ TEST_F(Documents, AStateThatCannotBeRestoredIsKept) {
     EXPECT_TRUE(window->openDocument(rpn()));
     const QString text = said();
     EXPECT_TRUE(text.startsWith("The saved state could not be restored. ")) << qPrintable(text);
-    EXPECT_TRUE(text.endsWith(". A new calculator was started.")) << qPrintable(text);
+    EXPECT_TRUE(text.contains(". A new calculator was started.")) << qPrintable(text);
+    const QStringList kept = QDir(StateFiles::folder(StateFiles::Saved)).entryList({"rpn-*-*.qsv"});
+    ASSERT_EQ(kept.size(), 1);
+    EXPECT_TRUE(text.contains(kept[0])) << qPrintable(text);
     restart();
     EXPECT_TRUE(window->openDocument(rpn()));
     EXPECT_EQ(said(), text) << "nobody used the new one: the state is tried again";
