@@ -44,8 +44,9 @@ bool qd_editor::edits(const qdq_app& app) const {
 
 bool qd_editor::open(qdq_app& app, int index) {
     // Looking at another program, or giving up edits, does not end what Undo can bring back of
-    // those that were applied.
-    if (!edits(app) || !store().codes) history_ = {};
+    // those that were applied. Nor does a step that somebody has keyed in since.
+    const bool same = app_ == &app && model_ == qd_active_model(app);
+    if (!same || (kind_ == program_kind::hp95c && index != index_)) history_ = {};
     auto there = read(app, index);
     if (!there) return false;
     history_.reload(std::move(*there));
@@ -57,6 +58,7 @@ bool qd_editor::open(qdq_app& app, int index) {
 std::optional<qd_editor_draft> qd_editor::read(qdq_app& app, int index) {
     draft_history history = std::move(history_);
     close();
+    history_ = std::move(history);
     app_ = &app;
     index_ = index;
     model_ = qd_active_model(app);
@@ -71,7 +73,7 @@ std::optional<qd_editor_draft> qd_editor::read(qdq_app& app, int index) {
     contents_ = store().contents ? store().contents(app, index) : qd_progmem_rows(there.rows);
     there.unused = qd_progmem_unused(model_, there.rows);
     there.notes = remembered_notes(app, index, there);
-    history_ = std::move(history);
+    open_ = true;
     return there;
 }
 
@@ -312,7 +314,8 @@ bool qd_editor::apply() {
     remember_draft_notes(*app_, place, draft());
     const int keyed = static_cast<int>(draft().rows.size()) - draft().unused;
     history_.applied(changes_between(programs_before, programs()));
-    if (kind_ == program_kind::hp95c) history_ = {};
+    if (kind_ == program_kind::hp95c && (place != index_ || !draft().other_slots.empty()))
+        history_ = {};
     auto there = read(*app_, place);
     if (!there) return false;
     there->notice = notice;

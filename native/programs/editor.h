@@ -17,7 +17,7 @@ public:
     // calculator's programs, or its slots. Edits that were not applied are given up.
     bool open(qdq_app&, int index);
     void close() { *this = {}; }
-    bool is_open() const { return !history_.empty(); }
+    bool is_open() const { return open_; }
     // The program is one of this calculator, which is still the same model.
     bool edits(const qdq_app&) const;
 
@@ -34,9 +34,9 @@ public:
     bool new_program(std::string_view name);  // on an HP-41
     bool apply();
 
-    // What undo or redo would do; empty: nothing. But for the HP-95C's slots, undo also brings back
-    // what was there before Apply.
-    std::string action(bool redo) const { return history_.action(redo); }
+    // What undo or redo would do; empty: nothing. Undo also brings back what was there before Apply,
+    // but for an HP-95C's slots that were not shown.
+    std::string action(bool redo) const { return open_ ? history_.action(redo) : ""; }
     // Edits that wait for Apply.
     bool pending() const { return is_open() && history_.pending(); }
 
@@ -74,7 +74,8 @@ private:
     std::string model_;
     int index_ = 0;
     program_kind kind_ = program_kind::keyed;
-    draft_history history_;
+    bool open_ = false;
+    draft_history history_;  // stays while the calculator cannot be read
     std::vector<qd_program_step> choices_;
     std::string contents_;  // of the calculator when it was opened
     std::string costs_;     // what else Apply would replace or delete, as the user was told

@@ -80,6 +80,31 @@ TEST_F(Editor, TellsNothingOfACalculatorAtWork) {
     EXPECT_EQ(editor.changed_meanwhile(), true);
 }
 
+TEST_F(Editor, BringsBackWhatApplyHasReplaced) {
+    for (const char* model : {"15c", "25", "95c"}) {
+        SCOPED_TRACE(model);
+        start(model, "1\n2");
+        ASSERT_TRUE(editor.import("3\n4") && editor.apply()) << editor.message;
+        // Somebody keys in another program, which cannot be read while it runs.
+        qd_editor other;
+        ASSERT_TRUE(other.open(*app, 0) && other.import("5\n6") && other.apply());
+        memory().busy = uint64_t{1} << 62;
+        EXPECT_FALSE(editor.open(*app, 0));
+        memory().busy = 0;
+        ASSERT_TRUE(editor.open(*app, 0));
+        EXPECT_EQ(rows().substr(0, 6), "5; 6; ");
+        ASSERT_TRUE(editor.history(false) && editor.apply()) << editor.message;
+        EXPECT_EQ(rows().substr(0, 6), "1; 2; ");
+        ASSERT_TRUE(editor.history(true) && editor.apply()) << editor.message;
+        EXPECT_EQ(rows().substr(0, 6), "5; 6; ");
+    }
+    // The history of an HP-95C is that of one slot.
+    ASSERT_TRUE(editor.open(*app, 1));
+    EXPECT_EQ(editor.action(false), "");
+    ASSERT_TRUE(editor.import("# model: 95c\nA-001 SIN\nB-001 COS") && editor.apply());
+    EXPECT_EQ(editor.action(false), "");
+}
+
 TEST_F(Editor, KeepsBranchesAtTheirSteps) {
     start("25", "01 x⇄y\n02 GTO 04\n03 R↓\n04 GTO 01\n");
     EXPECT_TRUE(editor.edit("insert", 2, "CHS"));
