@@ -2,6 +2,9 @@
 // keys are assigned on the calculator. A list of listings and a table of keys say what it must hold
 // after each Apply.
 //
+// In every other session programs are edited on the calculator, too, run, and moved by SIZE. Then
+// no program may go but the one that was edited and those that the user was told of.
+//
 //   fuzz_hp41_editor SECONDS [FIRST]   tries the sessions from number FIRST on
 //
 // The sanitizers end the program at a fault; the number of its session was printed last.
@@ -16,6 +19,7 @@
 #include "base/words.h"
 #include "core/app.h"
 #include "engine/memory.h"
+#include "listing/text.h"
 #include "programs/editor.h"
 #include "programs/hp41/memory.h"
 
@@ -40,9 +44,9 @@ struct Version {
 std::string owner(const Keys& keys, int key) { return keys.contains(key) ? keys.at(key) : ""; }
 
 // Functions have several names, so that only their codes tell whether they are the same.
-Listing listing_of(const qd_editor& editor) {
+Listing listing_of(const qd_editor_draft& draft) {
     Listing rows;
-    for (const auto& row : editor.draft().rows)
+    for (const auto& row : draft.rows)
         rows.push_back(row.text.starts_with("LBL \"") ? row.text
                        : row.text.ends_with("END.")   ? "END"
                        : row.text == "END"            ? row.text
@@ -66,8 +70,17 @@ std::vector<Listing> programs_in(const Listing& rows) {
     return programs;
 }
 
+// What is in the first list and not in the second, each as often as it is missing.
+std::vector<Listing> without(std::vector<Listing> programs, const std::vector<Listing>& others) {
+    for (const auto& one : others)
+        if (const auto found = std::ranges::find(programs, one); found != programs.end())
+            programs.erase(found);
+    return programs;
+}
+
 struct Session {
-    explicit Session(unsigned number) : random{std::mt19937(number)} {
+    explicit Session(unsigned number)
+        : random{std::mt19937(number)}, edited_there(number % 2 == 1) {
         const temporary_file file(minimal_definition(minimal_platform_named("coconut"), "41cx"));
         std::string error;
         expect(machine_open(app.machine, file.path, error), error);
@@ -96,23 +109,27 @@ struct Session {
         expect(keys.has_value(), "two have one key, or the calculator does not know of it");
         now.keys = *keys;
         for (size_t index = 0; index < hp41_chain(*ram).programs.size(); ++index) {
-            qd_editor reader;
-            expect(reader.open(app, static_cast<int>(index)), "a program cannot be read");
-            now.programs.push_back(listing_of(reader));
+            qd_editor_draft program;
+            std::string message;
+            expect(hp41_store.read(app, static_cast<int>(index), program, message), message);
+            now.programs.push_back(listing_of(program));
         }
         return now;
+    }
+
+    // Whether the calculator looks for what the key is assigned to.
+    static void mark_key(hp41_ram_image& ram, int key, bool assigned) {
+        const int index = key - 1, digit = 5 + 2 * (index / 16) + index / 4 % 2;
+        const uint64_t bit = uint64_t{1} << (4 * digit + index % 4);
+        uint64_t& bits = ram[index & 8 ? 15 : 10];
+        bits = assigned ? bits | bit : bits & ~bit;
     }
 
     // As ASN does it: to the last label of this name, to a function, or to nothing.
     void assign(int key, const std::string& name) {
         hp41_ram_image ram = *hp41_memory(app);
         hp41_bytes code = ram.programs();
-        const auto mark = [&](int marked, bool assigned) {
-            const int index = marked - 1, digit = 5 + 2 * (index / 16) + index / 4 % 2;
-            const uint64_t bit = uint64_t{1} << (4 * digit + index % 4);
-            uint64_t& bits = ram[index & 8 ? 15 : 10];
-            bits = assigned ? bits | bit : bits & ~bit;
-        };
+        const auto mark = [&](int marked, bool assigned) { mark_key(ram, marked, assigned); };
         for (const auto& label : hp41_labels(code))
             if (label.key == key) code[label.at + 3] = 0;
         int address = 0xC0;
@@ -164,8 +181,62 @@ struct Session {
         }
     }
 
+    // The calculator's own editor: a deleted step leaves nulls, and an inserted one brings a
+    // register of them. GTO and XEQ that have run know their distances.
+    void edit_there() {
+        hp41_ram_image ram = *hp41_memory(app);
+        hp41_bytes code = ram.programs();
+        std::vector<size_t> steps;
+        for (size_t at = 0; at + 3 < code.size(); at += instruction_bytes(code, at))
+            if (code[at]) steps.push_back(at);
+        if (steps.empty()) return;
+        const size_t at = steps[static_cast<size_t>(random.below(static_cast<int>(steps.size())))];
+        const auto place = code.begin() + static_cast<long>(at);
+        const int what = random.below(4);
+        if (what == 0) {
+            const bool assigned = is_hp41_global(code[at]) && code[at + 2] > 0xF0 && code[at + 3];
+            if (assigned) mark_key(ram, code[at + 3], false);
+            std::fill_n(place, instruction_bytes(code, at), uint8_t{0});
+        } else if (what == 1 && free_address(ram) < ram.end() - 1) {
+            hp41_bytes step = random.below(3) ? random.instruction() : random.label();
+            step.resize(hp41_register_bytes * (step.size() > 7 ? 2 : 1));
+            code.insert(place, step.begin(), step.end());
+        } else if (what == 2) {
+            for (const size_t one : steps)
+                if (code[one] >= 0xB1 && code[one] <= 0xBF) code[one + 1] = 0x23;
+        } else if (const int free = ram.end() - free_address(ram); free > 2) {  // SIZE
+            const int curtain = ram.curtain() - 1;
+            for (int address = ram.end(); address < ram.curtain(); ++address) ram[address] = 0;
+            ram[13] = (ram[13] & ~uint64_t{0xFFFFFF}) | static_cast<uint64_t>(curtain << 12) |
+                      static_cast<uint64_t>(ram.end() - 1);
+        }
+        std::optional<size_t> before;
+        for (size_t one = 0; one < code.size(); one += instruction_bytes(code, one))
+            if (is_hp41_global(code[one])) {
+                hp41_set_link(code, one, before ? one - *before : 0);
+                before = one;
+            }
+        ram.set_programs(code);
+        for (int address = 0; address < 0x200; ++address)
+            if (ram.has(address)) sim_write_ram(*app.machine.sim, address, ram[address]);
+    }
+
+    void expect_nothing_lost(const World& before, const World& now) {
+        int untold = 0;
+        for (const auto& lost : without(before.programs, now.programs)) {
+            const std::string label = name_of(lost);
+            const std::string name =
+                label.empty() ? "(unnamed)" : label.substr(5, label.size() - 6);
+            if (told.find(" " + name) != told.npos) continue;
+            expect(std::ranges::find(seen, lost) != seen.end(), "lost " + join(lost, ", "));
+            ++untold;
+        }
+        expect(untold <= 1, "several programs went without a word");
+    }
+
     void look_at(size_t program) {
         expect(editor.open(app, static_cast<int>(program)), "cannot be opened");
+        seen.push_back(listing_of(editor.draft()));
         if (kept.empty()) kept.emplace_back();
         kept[held] = {world(), program, applies.size()};
         versions = kept;
@@ -197,10 +268,11 @@ struct Session {
         }
     }
 
-    void apply() {
+    // What the calculator holds then, and which program is shown.
+    std::pair<std::vector<Listing>, size_t> after_apply() {
         auto programs = versions[current].world.programs;
         size_t program = versions[current].program;
-        const auto written = programs_in(listing_of(editor));
+        const auto written = programs_in(listing_of(editor.draft()));
         if (editor.draft().imported || editor.draft().new_program) {
             std::vector<size_t> stored;  // these do not replace each other
             for (const auto& one : written) {
@@ -223,7 +295,14 @@ struct Session {
             const auto rest = programs.empty() ? at : programs.erase(at);
             programs.insert(rest, written.begin(), written.end());
         }
+        return {programs, std::min(program, std::max<size_t>(programs.size(), 1) - 1)};
+    }
+
+    void apply() {
         const World before = world();
+        std::pair<std::vector<Listing>, size_t> expected;
+        if (!edited_there) expected = after_apply();
+        const auto& [programs, program] = expected;
         if (!editor.apply()) {
             expect(world() == before, "refused, and something has changed");
             ++refused[editor.message.substr(0, 60)];
@@ -231,17 +310,22 @@ struct Session {
         }
         ++applied;
         const World now = world();
-        if (now.programs != programs)
-            for (const std::vector<Listing>* all :
-                 std::initializer_list<const std::vector<Listing>*>{&programs, &now.programs}) {
-                story += all == &programs ? "expected:\n" : "there is:\n";
-                for (const auto& one : *all) story += "  " + join(one, ", ") + "\n";
-            }
-        expect(now.programs == programs, "the programs are others");
-        expect_keys(before, now);
+        if (edited_there) {
+            expect_nothing_lost(before, now);
+        } else {
+            if (now.programs != programs)
+                for (const std::vector<Listing>* all :
+                     std::initializer_list<const std::vector<Listing>*>{&programs, &now.programs}) {
+                    story += all == &programs ? "expected:\n" : "there is:\n";
+                    for (const auto& one : *all) story += "  " + join(one, ", ") + "\n";
+                }
+            expect(now.programs == programs, "the programs are others");
+            expect_keys(before, now);
+            expect(editor.index() == static_cast<int>(program), "another program is shown");
+        }
+        for (const auto& one : without(now.programs, before.programs)) seen.push_back(one);
+        seen.push_back(listing_of(editor.draft()));
         applies.emplace_back(before, now);
-        program = std::min(program, std::max<size_t>(now.programs.size(), 1) - 1);
-        expect(editor.index() == static_cast<int>(program), "another program is shown");
         versions[current] = {now, program, applies.size()};
         kept = versions;
         held = current;
@@ -249,7 +333,7 @@ struct Session {
 
     void step() {
         const int count = static_cast<int>(editor.draft().rows.size());
-        const int row = random.below(count + 1) - 1, what = random.below(22);
+        const int row = random.below(count + 1) - 1, what = random.below(edited_there ? 26 : 22);
         const auto note = [&](const std::string& text) { story += text + "\n"; };
         if (what < 6) {
             const std::string codes = codes_of(choice());
@@ -258,6 +342,17 @@ struct Session {
         } else if (what < 9) {
             note("delete " + std::to_string(row));
             changed(editor.edit("delete", row, ""));
+        } else if (what < 10 && random.below(2)) {
+            std::vector<std::string> lines;  // of the text, one of which goes or moves
+            const std::string shown = editor.text();
+            for (ListingLines text(shown); text.next();) lines.emplace_back(text.line());
+            const auto any = [&] {
+                return lines.begin() + random.below(static_cast<int>(lines.size()));
+            };
+            if (!lines.empty()) std::iter_swap(any(), any());
+            if (!lines.empty() && random.below(2)) lines.erase(any());
+            note("edit text " + join(lines, "\n"));
+            changed(editor.import(join(lines, "\n"), true));
         } else if (what < 10) {
             const std::string text = listing();
             note("import " + text);
@@ -278,6 +373,9 @@ struct Session {
         } else if (what < 20) {
             note("apply");
             apply();
+        } else if (what >= 22) {
+            note("edit there");
+            edit_there();
         } else {
             const auto labels = hp41_labels(hp41_chain(*hp41_memory(app)).code);
             const int key = 1 + random.below(8),
@@ -288,6 +386,8 @@ struct Session {
             note("assign " + std::to_string(key) + " " + name);
             assign(key, name);
         }
+        for (const char* begin : {"Pending", "Undid", "Redid", "Error: The calculator has"})
+            if (editor.message.starts_with(begin)) told = editor.message;
     }
 
     RandomCode random;
@@ -296,6 +396,9 @@ struct Session {
     std::vector<Version> versions, kept;
     std::vector<std::pair<World, World>> applies;  // before and after
     size_t current = 0, held = 0;
+    const bool edited_there;    // on the calculator
+    std::vector<Listing> seen;  // what the editor has shown or written
+    std::string told;           // of the programs that Apply replaces or deletes
     std::string story;
     static inline int applied = 0;
     static inline std::map<std::string, int> refused;
