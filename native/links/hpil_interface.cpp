@@ -16,6 +16,7 @@ enum flag : uint8_t {
 constexpr uint8_t talker = 0x20, listener = 0x10;
 constexpr uint8_t master_clear = 0x01, clear_ifc = 0x02;
 constexpr uint16_t ifc = 0x490, end_with_error = 0x541;
+constexpr uint16_t asks_for_service = 0x100;  // in frames of data, from any device
 
 constexpr bool is_data(uint16_t frame) { return frame < 0x400; }
 constexpr bool is_command(uint16_t frame) { return frame >> 8 == 4; }
@@ -107,7 +108,7 @@ uint16_t hpil_interface::hear(uint16_t sent, std::optional<uint16_t> back) {
     talker_outside = talker_outside && is_data(sent);
     if (!back) return std::exchange(talker_outside, false) ? end_with_error : went_out;
     *back &= 0x7FF;
-    talker_outside = talker_outside || *back != went_out;
+    talker_outside = talker_outside || (*back ^ went_out) & ~asks_for_service;
     return *back;
 }
 
@@ -154,7 +155,7 @@ bool hpil_interface::relays(uint16_t sent, uint16_t back) {
         static_cast<uint8_t>(back == sent ? output_free : output_free | not_as_sent);
     const auto request = [&] {
         il_flags = static_cast<uint8_t>((il_flags & ~service_request) |
-                                        (back & 0x100 ? service_request : 0));
+                                        (back & asks_for_service ? service_request : 0));
     };
     if (is_data(back)) {
         if (status & listener)

@@ -106,8 +106,12 @@ TEST(HpilInterface, TellsWhenTheTalkerOutsideIsGone) {
         EXPECT_EQ(chip.read(2), error) << way;
 
         chip.devices.push_back([](uint16_t) { return uint16_t{0x032}; });
-        for (const unsigned frame : {0x560u, 0x032u}) {
-            send(chip, frame);
+        const auto gone = chip.outside;
+        chip.outside = [](uint16_t in) { return hpil_outside{true, in | 0x100}; };
+        send(chip, 0x560);  // another device outside asks for service, and goes
+        chip.outside = gone;
+        for (int n = 0; n < 2; ++n) {
+            send(chip, 0x032);
             chip.come_back(std::nullopt);
             EXPECT_EQ(chip.read(1), 0x05) << "a talker here goes on";
         }
