@@ -32,14 +32,15 @@ std::fstream open_image(const std::string& path, std::ios::openmode mode) {
     return file_exists(path) ? std::fstream(path, mode | std::ios::binary) : std::fstream();
 }
 
-// Beyond the file's end the medium is blank. False when there is no image.
+// Beyond the file's end the medium is blank. False when there is no image, or none that can be
+// read.
 bool read_from(const std::string& path, uint16_t record, std::span<uint8_t, record_size> to) {
     std::ranges::fill(to, blank);
     std::fstream file = open_image(path, std::ios::in);
     if (!file.is_open()) return false;
     file.seekg(static_cast<std::streamoff>(record * record_size));
     file.read(reinterpret_cast<char*>(to.data()), record_size);
-    return true;
+    return !file.bad();
 }
 
 }  // namespace
@@ -60,7 +61,7 @@ void hp75_drive::clear() {
     half_target_ = false;
     record_ = 0;
     pointer_ = 0;
-    unwritten_ = fine;
+    unheard_failure_ = false;
     for (Buffer& buffer : buffers_) buffer.fill(blank);
 }
 
@@ -70,8 +71,11 @@ void hp75_drive::read_record() {
     tell(is_read ? fine : path_.empty() ? no_medium : no_image);
 }
 
-// Who sends many records asks only at their end whether they are there.
-void hp75_drive::tell(uint16_t outcome) { status = unwritten_ == fine ? outcome : unwritten_; }
+// Who sends many records asks only at their end whether they are there. Until then, what else the
+// drive does must not hide that one of them is not.
+void hp75_drive::tell(uint16_t outcome) {
+    if (status == fine || !unheard_failure_) status = outcome;
+}
 
 // A fresh volume gets the drive's geometry, for programs that ask the medium.
 void hp75_drive::complete_header() {
@@ -104,7 +108,7 @@ uint16_t hp75_drive::put_record() {
 void hp75_drive::write_record() {
     complete_header();
     tell(put_record());
-    unwritten_ = status;
+    unheard_failure_ = status != fine;
 }
 
 // Data that never ends must not come round to the volume's header.
@@ -159,9 +163,7 @@ void hp75_drive::seek(uint16_t target) {
 }
 
 void hp75_drive::listen_command(int number) {
-    constexpr int ends_writing = 8;
     listen_ = static_cast<uint8_t>(number);
-    if (number != ends_writing) unwritten_ = fine;
     switch (number) {
         case 1:
             rereads_ = false;
@@ -183,7 +185,7 @@ void hp75_drive::listen_command(int number) {
             pointer_ = 0;
             half_target_ = false;
             return;
-        case ends_writing:
+        case 8:
             return write_part();
         case 9:
             buffers_[1] = buffers_[0];
@@ -200,7 +202,6 @@ void hp75_drive::listen_command(int number) {
 
 void hp75_drive::talk_command(int number) {
     talk_ = static_cast<uint8_t>(number);
-    unwritten_ = fine;
     if (number == 0) {
         rereads_ = false;
     } else if (number == 2) {

@@ -63,6 +63,7 @@ uint16_t hp75_storage::ready(uint16_t in) {
         case sst:
             more_status_ = true;
             next_of_name_ = 0;
+            status_is_heard();
             return answer(text, status & 0xFF);
         case sdi:
             more_status_ = false;

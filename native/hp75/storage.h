@@ -40,6 +40,7 @@ protected:
     virtual void receive(uint8_t byte, bool last) = 0;
     virtual std::optional<uint8_t> next_byte() = 0;  // of what it has to say as a talker
     virtual void begin_talking() {}
+    virtual void status_is_heard() {}
     virtual void listen_command(int) {}
     virtual void talk_command(int) {}
     virtual void save_more(std::span<uint8_t, block_size>) const {}
@@ -90,6 +91,7 @@ private:
     void receive(uint8_t byte, bool last) override;
     std::optional<uint8_t> next_byte() override;
     void begin_talking() override { reply_ = 0; }
+    void status_is_heard() override { unheard_failure_ = false; }
     void listen_command(int number) override;
     void talk_command(int number) override;
     void save_more(std::span<uint8_t, block_size>) const override;
@@ -115,7 +117,7 @@ private:
     uint8_t pointer_ = 0, reply_ = 0;
     uint8_t listen_ = 0, talk_ = 0;  // the last commands of either kind
     bool rereads_ = false;           // each record that was written is read again
-    uint16_t unwritten_ = fine;      // why one of the records that came in a row was not written
+    bool unheard_failure_ = false;   // nobody has asked since a record could not be written
     std::array<Buffer, 2> buffers_{};
 };
 

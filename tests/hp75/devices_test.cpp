@@ -108,10 +108,13 @@ TEST_F(Hp75Devices, DriveTellsOfEveryRecordThatIsNotWritten) {
         send(std::string(256, 'X'));
         fs::rename(away, image);
         send(std::string(256, 'Y'));
-        EXPECT_EQ(status(), 29) << command;
+        listen(4);
+        send(std::string("\0\x01", 2));
+        EXPECT_EQ(talk(2, 1).size(), 1u);
+        EXPECT_EQ(status(), 29) << "also when something else went well";
         listen(command);
         send(std::string(256, 'Z'));
-        EXPECT_EQ(status(), 0) << command;
+        EXPECT_EQ(status(), 0) << "it was told before";
     }
 }
 
@@ -140,9 +143,12 @@ TEST_F(Hp75Devices, DriveRefusesWhatItCannotDo) {
     drive.set_image("", false);
     talk(2, 1);
     EXPECT_EQ(status(), 20);
-    drive.set_image("/dev/zero", false);
-    talk(2, 1);
-    EXPECT_EQ(status(), 24);
+    // What cannot be a medium, and a file whose first record cannot be read.
+    for (const char* file : {"/dev/zero", "/proc/self/mem"}) {
+        drive.set_image(file, false);
+        talk(2, 1);
+        EXPECT_EQ(status(), 24) << file;
+    }
 }
 
 TEST_F(Hp75Devices, DriveGoesOnFromASavedState) {
