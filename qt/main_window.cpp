@@ -33,7 +33,7 @@ MainWindow::MainWindow(const QString& faces, QWidget* parent)
     const QString own = QStandardPaths::writableLocation(QStandardPaths::AppDataLocation);
     qdq_set_user_modules((own + "/modules").toStdString());
     applyCoreSettings();
-    startHpilDevices();
+    startHpilDevices(*this);
     adaptToPlatform();
     buildMenus();
 

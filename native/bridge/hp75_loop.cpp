@@ -36,6 +36,9 @@ bool qdq_hpil_doslink_refused(const qdq_app* app) { return app && hp75_refused(*
 void qdq_hpil_doslink_clear(qdq_app* app) {
     if (app) hp75_restart_doslink(*app);
 }
+std::string qdq_hpil_doslink_trouble(const qdq_app* app) {
+    return app ? hp75_doslink_trouble(*app) : std::string();
+}
 
 qdq_disc_check qdq_hpil_check_image(const std::string& path) {
     const lif_description found = lif_describe(path);

@@ -29,6 +29,8 @@ void qdq_hpil_devices_set(qdq_app*, const qdq_hpil_devices&);  // which become t
 bool qdq_hpil_drive_refused(const qdq_app*, int drive);
 bool qdq_hpil_doslink_refused(const qdq_app*);
 void qdq_hpil_doslink_clear(qdq_app*);  // its files begin again
+// Why its output has not all that the HP-75 has sent, in words for the user, or nothing.
+std::string qdq_hpil_doslink_trouble(const qdq_app*);
 
 struct qdq_disc_check {
     bool usable = false;

@@ -1,34 +1,64 @@
 // DOSLINK: what the HP-75 sends becomes a file of the computer, and what it asks for comes from
 // another one.
+#include <cerrno>
+#include <cstring>
+
 #include "base/files.h"
+#include "base/text.h"
 #include "hp75/storage.h"
 
 void hp75_doslink::set_files(const std::string& input, const std::string& output) {
     if (input != input_path_) input_.reset();
-    if (output != output_path_) {
-        output_.reset();
-        unwritten_.clear();
-    }
+    if (output != output_path_) end_output();
     input_path_ = input;
     output_path_ = output;
 }
 
 void hp75_doslink::clear() {
     input_.reset();
+    end_output();
+}
+
+void hp75_doslink::end_output() {
+    write();
     output_.reset();
     unwritten_.clear();
+    is_cut_ = false;
+    status = fine;
 }
 
 // Each byte is written at once: the user looks at the file while the HP-75 goes on. On a full disk
-// they wait for room, so that the file has no gap.
+// they wait for room, so that the file has no gap. Where too many wait, it ends there.
 void hp75_doslink::receive(uint8_t byte, bool) {
+    constexpr size_t most = 1 << 20;
+    if (output_path_.empty() || is_cut_) return;
+    is_cut_ = unwritten_.size() == most;
+    if (!is_cut_) unwritten_ += static_cast<char>(byte);
+    write();
+}
+
+void hp75_doslink::write() {
+    if (unwritten_.empty()) return;
+    errno = 0;
     if (!output_ && may_write_file(output_path_)) {
         output_.reset(std::fopen(output_path_.c_str(), "wb"));
         if (output_) std::setvbuf(output_.get(), nullptr, _IONBF, 0);
     }
-    if (!output_) return;
-    unwritten_ += static_cast<char>(byte);
-    unwritten_.erase(0, std::fwrite(unwritten_.data(), 1, unwritten_.size(), output_.get()));
+    if (output_)
+        unwritten_.erase(0, std::fwrite(unwritten_.data(), 1, unwritten_.size(), output_.get()));
+    fault_ = errno;
+    status = unwritten_.empty() && !is_cut_ ? fine : not_written;
+}
+
+std::string hp75_doslink::trouble() const {
+    if (is_cut_)
+        return "DOSLINK could not write all that the HP-75 has sent: the end is missing in " +
+               output_path_ + ".";
+    if (unwritten_.empty()) return {};
+    return format_text(
+        "DOSLINK cannot write to %s: %s. What the HP-75 sends waits until it can, and "
+        "is lost if the program ends before.",
+        output_path_.c_str(), fault_ ? std::strerror(fault_) : "it is no file");
 }
 
 std::optional<uint8_t> hp75_doslink::next_byte() {

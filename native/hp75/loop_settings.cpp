@@ -66,4 +66,13 @@ void hp75_restart_doslink(qdq_app& app) {
     if (hp75_machine* m = capricorn_machine(*app.machine.sim)) m->devices.doslink.device.clear();
 }
 
+void hp75_write_doslink(qdq_app& app, double) {
+    if (hp75_machine* m = capricorn_machine(*app.machine.sim)) m->devices.doslink.device.write();
+}
+
+std::string hp75_doslink_trouble(const qdq_app& app) {
+    const hp75_machine* m = capricorn_machine(*app.machine.sim);
+    return m ? m->devices.doslink.device.trouble() : std::string();
+}
+
 void hp75_devices_bound(qdq_app& app, sim_handle*) { apply(app); }

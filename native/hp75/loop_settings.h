@@ -20,7 +20,9 @@ struct hp75_refused_devices {
 };
 hp75_refused_devices hp75_refused(const qdq_app&);
 
-void hp75_restart_doslink(qdq_app&);  // both of its files begin again
+void hp75_restart_doslink(qdq_app&);               // both of its files begin again
+void hp75_write_doslink(qdq_app&, double);         // now and then, what waits for room on the disk
+std::string hp75_doslink_trouble(const qdq_app&);  // in words for the user, or nothing
 
 // The calculator has got a machine.
 void hp75_devices_bound(qdq_app&, sim_handle* before);

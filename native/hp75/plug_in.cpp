@@ -38,6 +38,7 @@ void hp75_plug_in() {
     all.machine_bound.push_back(hp75_devices_bound);
     all.picture_layers.push_back({hp75_screen_changed, hp75_screen_paint});
     all.tick_steps.push_back(hp75_blink);
+    all.tick_steps.push_back(hp75_write_doslink);
     all.restless.push_back(hp75_blinks);
     all.typewriter = {hp75_can_type, hp75_type, hp75_has_character, hp75_shown_text};
 }

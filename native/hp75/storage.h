@@ -127,6 +127,9 @@ public:
 
     void set_files(const std::string& input, const std::string& output);
     void clear() override;  // both begin again
+    void write();           // what has found no room on the disk before
+    // Why the output has not all that was sent, in words for the user, or nothing.
+    std::string trouble() const;
 
 private:
     struct Closer {
@@ -137,8 +140,11 @@ private:
     void receive(uint8_t byte, bool last) override;
     std::optional<uint8_t> next_byte() override;
     void load_more(std::span<const uint8_t, block_size>) override { clear(); }
+    void end_output();
 
     std::string input_path_, output_path_;
     File input_, output_;
-    std::string unwritten_;  // for there was no room on the disk
+    std::string unwritten_;
+    bool is_cut_ = false;  // more came than could wait, and was lost
+    int fault_ = 0;        // of the last attempt, as the system numbers them
 };

@@ -71,7 +71,19 @@ void save(const qdq_hpil_devices& devices) {
 
 }  // namespace
 
-void startHpilDevices() { qdq_hpil_devices_defaults(savedDevices()); }
+void startHpilDevices(ToolHost& host) {
+    qdq_hpil_devices_defaults(savedDevices());
+    // An HP-75 that prints to a file goes on when the disk is full, and nobody looks here then.
+    constexpr int often = 1000;  // ms
+    auto* timer = new QTimer(host.widget());
+    QObject::connect(timer, &QTimer::timeout, [&host, told = QString()]() mutable {
+        const QString trouble = asText(qdq_hpil_doslink_trouble(host.app()));
+        if (trouble.isEmpty() || trouble == told) return;
+        told = trouble;
+        host.notice("DOSLINK", breakable(trouble));
+    });
+    timer->start(often);
+}
 
 Hp75LoopWindow::Hp75LoopWindow(ToolHost& owner) : ToolWindow(owner, tr("HP-75 HP-IL Devices")) {
     auto* layout = new QVBoxLayout(this);
@@ -219,11 +231,12 @@ void Hp75LoopWindow::refresh() {
     doslink->setChecked(devices.doslink);
     input->setPath(devices.doslink_input.empty() ? tr("None: the HP-75 reads nothing")
                                                  : asText(devices.doslink_input));
-    output->setPath((devices.doslink_output.empty() ? tr("None: what the HP-75 sends is dropped")
-                                                    : asText(devices.doslink_output)) +
-                    (qdq_hpil_doslink_refused(app())
-                         ? tr(" (in use by another window: no DOSLINK here)")
-                         : QString()));
+    output->setPath(
+        (devices.doslink_output.empty() ? tr("None: what the HP-75 sends is dropped")
+                                        : asText(devices.doslink_output)) +
+        (qdq_hpil_doslink_refused(app()) ? tr(" (in use by another window: no DOSLINK here)")
+         : qdq_hpil_doslink_trouble(app()).empty() ? QString()
+                                                   : tr(" (not all that was sent is there)")));
     noInput->setEnabled(!devices.doslink_input.empty());
     noOutput->setEnabled(!devices.doslink_output.empty());
     clearPointer->setEnabled(devices.doslink);

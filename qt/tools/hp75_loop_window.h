@@ -14,8 +14,9 @@ class QPushButton;
 namespace qdq {
 class PathLabel;
 
-// The devices as they were when the program last ran, for the calculators that it opens.
-void startHpilDevices();
+// The devices as they were when the program last ran, for the calculators that it opens. The host
+// tells its user when DOSLINK cannot write.
+void startHpilDevices(ToolHost&);
 
 class Hp75LoopWindow : public ToolWindow {
     Q_OBJECT

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "base/files.h"
 #include "hp75/loop.h"
 #include "hp75_machine.h"
 
@@ -195,15 +196,40 @@ TEST_F(Hp75Devices, DoslinkWaitsForRoomOnTheDisk) {
     };
     signal(SIGXFSZ, SIG_IGN);
     hp75_doslink link;
+    const auto send = [&](std::string_view bytes) {
+        link.frame(0x43D);
+        for (const char c : bytes) link.frame(static_cast<uint16_t>(c));
+    };
+    const auto status = [&] {
+        link.frame(0x45D);
+        return link.frame(0x561);
+    };
+    const auto written = [&] { return read_whole(out, 2 << 20).value_or(""); };
     link.set_files("", out);
     link.frame(0x49A);
-    link.frame(0x43D);
     let_files_have(5);
-    for (const char c : std::string("one, two, three")) link.frame(static_cast<uint16_t>(c));
+    send("one, two, three");
+    EXPECT_TRUE(link.trouble().starts_with("DOSLINK cannot write to " + out + ": File too large."));
+    EXPECT_EQ(status(), 25);
     let_files_have(RLIM_INFINITY);
-    link.frame('.');
-    std::ifstream written(out);
-    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(written), {}), "one, two, three.");
+    link.write();
+    EXPECT_EQ(written(), "one, two, three");
+    EXPECT_EQ(link.trouble(), "");
+    EXPECT_EQ(status(), 0);
+
+    let_files_have(15);
+    send(std::string((1 << 20) + 1, 'x'));
+    let_files_have(RLIM_INFINITY);
+    send("a gap");
+    link.write();
+    EXPECT_EQ(written(), "one, two, three" + std::string(1 << 20, 'x'));
+    EXPECT_EQ(
+        link.trouble(),
+        "DOSLINK could not write all that the HP-75 has sent: the end is missing in " + out + ".");
+    link.clear();
+    send("again");
+    EXPECT_EQ(written(), "again");
+    EXPECT_EQ(link.trouble(), "");
 }
 
 TEST_F(Hp75Devices, PrinterPrintsLines) {

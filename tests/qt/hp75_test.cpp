@@ -9,6 +9,9 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QRegularExpression>
+#include <QTcpServer>
+#include <QTcpSocket>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -126,6 +129,34 @@ TEST_F(Hp75Windows, ConnectTheLoopToNumbersOnly) {
         EXPECT_EQ(link.connectNow(), c.answer) << c.address << " " << c.out << " " << c.in;
     }
     EXPECT_FALSE(link.findChild<QCheckBox*>()->isEnabled()) << "an HP-75 asks by itself";
+}
+
+// Another machine on the loop prints to a file, whose folder is not there yet.
+TEST_F(Hp75Windows, TellWhenDoslinkCannotWrite) {
+    const QString file = folder.filePath("later/out.txt");
+    auto& loop = open<qdq::Hp75LoopWindow>("HP-75 HP-IL Devices...");
+    EXPECT_EQ(loop.chooseOutput(file), "");
+    QTcpServer other;
+    ASSERT_TRUE(other.listen(QHostAddress::LocalHost));
+    auto& link = open<qdq::LinkWindow>("Virtual HP-IL...");
+    const auto fields = link.findChildren<QLineEdit*>();
+    fields[1]->setText(QString::number(other.serverPort()));
+    fields[2]->setText("0");
+    ASSERT_EQ(link.connectNow(), "");
+    QRegularExpressionMatch port;
+    for (const auto* label : link.findChildren<QLabel*>())
+        if (!port.hasMatch())
+            port = QRegularExpression("Incoming port (\\d+)").match(label->text());
+    QTcpSocket frames;
+    frames.connectToHost(QHostAddress::LocalHost, port.captured(1).toUShort());
+    frames.write("\x04\x9A\x04\x3D\x00H\x00i", 8);
+
+    QMessageBox* box = nullptr;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return (box = window->findChild<QMessageBox*>()); }));
+    EXPECT_TRUE(box->text().contains("out.txt: No such file or directory. What the HP-75 sends"));
+    ASSERT_TRUE(QDir(folder.path()).mkdir("later"));
+    QFile written(file);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return written.size() == 2; }));
 }
 
 }  // namespace
