@@ -10,6 +10,7 @@ namespace {
 constexpr size_t record_size = 256;
 constexpr uint8_t blank = 0xFF;
 constexpr uint16_t last_of_old_media = 2559;  // where an image does not tell
+constexpr uint32_t last_of_all = 0xFFFF;
 
 uint32_t word(std::span<const uint8_t> bytes, size_t at) {
     return static_cast<uint32_t>(bytes[at]) << 24 | static_cast<uint32_t>(bytes[at + 1]) << 16 |
@@ -34,7 +35,7 @@ std::fstream open_image(const std::string& path, std::ios::openmode mode) {
 
 // Beyond the file's end the medium is blank. False when there is no image, or none that can be
 // read.
-bool read_from(const std::string& path, uint16_t record, std::span<uint8_t, record_size> to) {
+bool read_from(const std::string& path, uint32_t record, std::span<uint8_t, record_size> to) {
     std::ranges::fill(to, blank);
     std::fstream file = open_image(path, std::ios::in);
     if (!file.is_open()) return false;
@@ -97,6 +98,7 @@ void hp75_drive::complete_header() {
 
 uint16_t hp75_drive::put_record() {
     if (path_.empty() || protected_) return refused;
+    if (record_ > last_of_all) return no_such_record;
     std::fstream file = open_image(path_, std::ios::in | std::ios::out);
     if (!file.is_open()) return refused;
     file.seekp(static_cast<std::streamoff>(record_ * record_size));
@@ -113,8 +115,7 @@ void hp75_drive::write_record() {
 
 // Data that never ends must not come round to the volume's header.
 void hp75_drive::advance() {
-    constexpr uint16_t last = 0xFFFF;
-    if (record_ != last) ++record_;
+    if (record_ <= last_of_all) ++record_;
 }
 
 // What changes a part of a record stays at it.
@@ -147,7 +148,7 @@ void hp75_drive::seek(uint16_t target) {
     uint64_t last = geometry_.records() - 1;
     const bool other_system = header[0] == 0xEB && header[2] == 0x90;
     if (other_system) {
-        last = 0xFFFF;
+        last = last_of_all;
     } else if (is_lif(header)) {
         const uint64_t records = tells_geometry(header) ? geometry_in(header).records() : 0;
         last = records - 1;
@@ -208,7 +209,7 @@ void hp75_drive::talk_command(int number) {
         read_record();
         pointer_ = 0;
         rereads_ = false;
-        ++record_;
+        advance();
     } else if (number == 4) {
         std::swap(buffers_[0], buffers_[1]);
         pointer_ = 0;
@@ -263,7 +264,7 @@ std::optional<uint8_t> hp75_drive::next_byte() {
             const uint8_t byte = buffers_[0][pointer_++];
             if (pointer_ == 0) {
                 read_record();
-                ++record_;
+                advance();
             }
             return byte;
         }
@@ -294,11 +295,12 @@ std::optional<uint8_t> hp75_drive::next_byte() {
 }
 
 void hp75_drive::save_more(std::span<uint8_t, block_size> block) const {
+    const uint32_t record = std::min(record_, last_of_all);  // never the volume's header
     const uint8_t own[] = {listen_,
                            talk_,
                            pointer_,
-                           static_cast<uint8_t>(record_ >> 8),
-                           static_cast<uint8_t>(record_),
+                           static_cast<uint8_t>(record >> 8),
+                           static_cast<uint8_t>(record),
                            static_cast<uint8_t>(target_ >> 8),
                            static_cast<uint8_t>(target_),
                            half_target_,

@@ -32,9 +32,10 @@ void hp75_doslink::end_output() {
 void hp75_doslink::receive(uint8_t byte, bool) {
     constexpr size_t most = 1 << 20;
     if (output_path_.empty() || is_cut_) return;
+    const bool others_wait = !unwritten_.empty();
     is_cut_ = unwritten_.size() == most;
     if (!is_cut_) unwritten_ += static_cast<char>(byte);
-    write();
+    if (!others_wait) write();
 }
 
 void hp75_doslink::write() {

@@ -112,7 +112,8 @@ private:
     std::string path_;
     bool protected_ = false;
     Geometry geometry_;
-    uint16_t record_ = 0, target_ = 0;
+    uint32_t record_ = 0;  // behind the last one when all are done
+    uint16_t target_ = 0;
     bool half_target_ = false;
     uint8_t pointer_ = 0, reply_ = 0;
     uint8_t listen_ = 0, talk_ = 0;  // the last commands of either kind

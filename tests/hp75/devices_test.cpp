@@ -152,6 +152,28 @@ TEST_F(Hp75Devices, DriveRefusesWhatItCannotDo) {
     }
 }
 
+TEST_F(Hp75Devices, DriveEndsAtTheLastRecordOfAll) {
+    std::ofstream(image, std::ios::binary) << "\xEB \x90 of another system";
+    fs::resize_file(image, 65536 * 256);
+    const auto go_to_last = [&] {
+        listen(4);
+        send("\xFF\xFF");
+    };
+    go_to_last();
+    EXPECT_EQ(talk(2, 300).size(), 300u);
+    listen(2);
+    send(std::string(256, 'X'));
+    EXPECT_EQ(status(), 28) << "reading has passed the end";
+    go_to_last();
+    listen(2);
+    send(std::string(256, 'Y') + std::string(256, 'Z'));
+    EXPECT_EQ(status(), 28);
+    const std::string all = read_whole(image, 17 << 20).value();
+    EXPECT_EQ(all.size(), 65536u * 256);
+    EXPECT_EQ(all[0], '\xEB') << "it does not begin again";
+    EXPECT_EQ(all.back(), 'Y');
+}
+
 TEST_F(Hp75Devices, DriveGoesOnFromASavedState) {
     listen(4);
     send(std::string("\0\x01", 2));
