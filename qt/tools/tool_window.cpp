@@ -6,6 +6,7 @@
 #include <QMessageBox>
 #include <QResizeEvent>
 #include <QScreen>
+#include <QWindow>
 #include <utility>
 
 #include "message.h"
@@ -98,8 +99,9 @@ void ToolWindow::resizeEvent(QResizeEvent* event) {
     QDialog::resizeEvent(event);
     if (width() <= event->oldSize().width() || width() > minimumSizeHint().width()) return;
     const QRect room = screen()->availableGeometry(), own = frameGeometry();
-    if (own.right() > room.right())
-        move(std::max(room.left(), room.right() + 1 - own.width()), own.top());
+    if (own.right() > room.right() && windowHandle())  // which knows a frame that is still to come
+        windowHandle()->setFramePosition(
+            {std::max(room.left(), room.right() + 1 - own.width()), own.top()});
 }
 
 void ToolWindow::hideEvent(QHideEvent* event) {
