@@ -2,12 +2,14 @@
 
 #include <clocale>
 
+#include "../core/families.h"
 #include "base/text.h"
 #include "core/keymap.h"
 #include "core/rebuild.h"
 #include "core/sockets.h"
 #include "digit_machine.h"
 #include "display/text.h"
+#include "engine/memory.h"
 
 // The computer's, in place of a locale that few machines have.
 static std::string decimal_point = ".";
@@ -182,6 +184,42 @@ TEST_F(PasteIntoRpn, WantsACalculatorThatIsReady) {
     EXPECT_EQ(shown(*app), "7.000000000") << "and nothing was pressed";
     qd_pause(*app);
     EXPECT_EQ(paste("1"), "Open and resume the calculator before pasting.");
+}
+
+// An HP-41 writes fractions with a comma while its flag 28 is clear.
+TEST(Paste, ReadsNumbersAsTheCalculatorWritesThem) {
+    const MiniCalculator place;
+    const Family& hp41 = families()[1];
+    hp41.write(place);
+    std::string error;
+    const auto app = qd_open(hp41.path(place), error);
+    ASSERT_TRUE(app) << error;
+    const std::string comma = "The calculator writes fractions with a comma, as in 12,5.",
+                      point = "The calculator writes fractions with a point, as in 12.5.";
+    const struct {
+        const char *computer, *text;
+        std::string with_comma, with_point;
+    } cases[] = {
+        {".", "0,125", "01250000000999", point},
+        {".", "0.125", comma, "01250000000999"},
+        {".", "1,234", "01234000000000", "01234000000003"},
+        {",", "1,234", "01234000000000", point},
+        {".", "1.234", comma, "01234000000000"},
+        {",", "1.234", "01234000000003", "01234000000000"},
+        {".", "1.234,5", "01234500000003", point},
+        {",", "1234", "01234000000003", "01234000000003"},
+    };
+    for (const bool with_point : {false, true}) {
+        sim_write_ram(*app->machine.sim, 14, with_point ? uint64_t{1} << (55 - 28) : 0);
+        for (const auto& c : cases) {
+            decimal_point = c.computer;
+            const auto entry = plan_entry(*app, c.text, error);
+            EXPECT_EQ(entry ? format_text("%014llx", (unsigned long long)entry->real) : error,
+                      with_point ? c.with_point : c.with_comma)
+                << c.text;
+        }
+    }
+    decimal_point = ".";
 }
 
 TEST(Paste, DisturbsNoRunningProgram) {
