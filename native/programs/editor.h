@@ -34,8 +34,8 @@ public:
     bool new_program(std::string_view name);  // on an HP-41
     bool apply();
 
-    // What undo or redo would do; empty: nothing. Undo also brings back what was there before Apply,
-    // but for an HP-95C's slots that were not shown.
+    // What undo or redo would do; empty: nothing. Undo also brings back what was there before
+    // Apply, but for an HP-95C's slots that were not shown.
     std::string action(bool redo) const { return open_ ? history_.action(redo) : ""; }
     // Edits that wait for Apply.
     bool pending() const { return is_open() && history_.pending(); }
