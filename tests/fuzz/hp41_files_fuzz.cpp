@@ -111,6 +111,9 @@ struct Fuzz {
         expect(done || !error.empty(), "refused without a reason");
         expect(done || state() == before, "refused, and something has changed");
         qd_tick(*own.app, 0.01);
+        if (!done) return;
+        own.mini.write("a.qsv", state());
+        expect(qd_state_restore(*own.app, own.mini.root + "a.qsv"), qd_state_notice().c_str());
     }
     std::string state() { return state_text(*own.app, own.sim()); }
 
