@@ -175,8 +175,8 @@ std::string qd_program_library_obstacle(const qd_program_entry& entry, const qdq
     const bool hp75 = qd_is_hp75(app);
     if (entry.format == program_format::listing)
         return hp75 ? "This program is for keystroke calculators." : "";
-    if (entry.format == program_format::hp75 || entry.format == program_format::hp75raw)
-        return hp75 ? "" : "This program is for the HP-75.";
+    if (entry.format == program_format::hp75) return hp75 ? "" : "This program is for the HP-75.";
+    if (entry.format == program_format::hp75raw) return hp75 ? "" : "This file is for the HP-75.";
     if (has_hp41_programs(app)) return "";
     return "Cannot translate HP-41 RAW code to HP-" + upper_case(qd_firmware_listing_model(app)) +
            ".";
@@ -186,8 +186,6 @@ qd_program_plan qd_program_library_plan(const qdq_app& app, const qd_program_lib
                                         size_t index) {
     if (index >= library.programs.size()) return {{}, "No program is selected."};
     const auto& entry = library.programs[index];
-    const auto capacity = qd_program_library_capacity(entry, app);
-    if (capacity.lacking > 0) return {{}, capacity.message};
     const auto obstacle = qd_program_library_obstacle(entry, app);
     if (!obstacle.empty()) return {{}, obstacle};
     if (has_hp41_programs(app)) {
@@ -196,6 +194,8 @@ qd_program_plan qd_program_library_plan(const qdq_app& app, const qd_program_lib
         return bytes ? plan_for_hp41(app, entry, *bytes) : qd_program_plan{{}, error};
     }
     if (qd_is_hp75(app)) return plan_for_hp75(entry);
+    const auto capacity = qd_program_library_capacity(entry, app);
+    if (capacity.lacking > 0) return {{}, capacity.message};
     const std::string name = qd_program_entry_name(entry);
     if (qd_firmware_listing_model(app) == "65")
         return {qd_program_plan::must_replace,

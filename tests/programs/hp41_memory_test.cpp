@@ -297,10 +297,18 @@ TEST_F(Hp41Memory, TakesProgramsOfTheLibrary) {
     library.programs[1].sha256 = sha_256_text(calc_sha_256(other));
 
     translation_report report;
-    EXPECT_EQ(qd_program_library_plan(app, library, 0).kind, qd_program_plan::adds);
+    auto plan = qd_program_library_plan(app, library, 0);
+    EXPECT_EQ(plan.kind, qd_program_plan::adds);
+    EXPECT_EQ(plan.text,
+              "Import \"Area\" into program memory?\n\nSIZE none; the program is appended to the "
+              "catalog.");
     ASSERT_EQ(qd_program_library_load(app, library, 0, true, report), 0) << report.message;
     EXPECT_EQ(report.message, "Loaded into program memory.");
-    EXPECT_EQ(qd_program_library_plan(app, library, 0).kind, qd_program_plan::may_clear);
+    plan = qd_program_library_plan(app, library, 0);
+    EXPECT_EQ(plan.kind, qd_program_plan::may_clear);
+    EXPECT_EQ(plan.text,
+              "\"AREA\" already in program memory.\n\nThe HP-41 runs only one of two programs with "
+              "the same name.\n\nYes: replace it with \"Area\".  No: keep both.");
     const auto assign = [](hp41_ram_image& ram, std::string& reason) {
         hp41_bytes code = hp41_chain(ram).program(0);
         code[3] = 0x0B;
@@ -321,8 +329,45 @@ TEST_F(Hp41Memory, TakesProgramsOfTheLibrary) {
     EXPECT_EQ(qd_progmem_catalog(app).size(), 2u);
     open(fresh_hp41(0x200 - 0xC0 - 2));  // a register is free
     ASSERT_FALSE(qd_program_library_load(app, library, 0, true, report) == 0);
-    EXPECT_EQ(report.message, "Not enough program memory: 1 more register(s) needed.");
+    EXPECT_EQ(report.message,
+              "Not enough program memory: 1 more register(s) needed. Set a smaller SIZE and load "
+              "again.");
     EXPECT_EQ(names(), "");
+}
+
+TEST_F(Hp41Memory, TakesANewVersionWhereOnlyOneFits) {
+    const auto listing = [](size_t steps) {
+        std::string text = "LBL \"AREA\"\n";
+        for (size_t i = 0; i < steps; ++i) text += "PI\n";
+        return text;
+    };
+    qd_program_library library{testing::TempDir(), {}, {{}, {}}};
+    for (const size_t steps : {20u, 40u}) {
+        auto& entry = library.programs[steps / 40];
+        entry.title = "Area";
+        entry.model = "41c";
+        entry.format = program_format::hp41;
+        entry.file = "area" + std::to_string(steps) + ".txt";
+        entry.sha256 = sha_256_text(calc_sha_256(listing(steps)));
+        entry.bytes = static_cast<int>(steps) + 11;  // with its label and END
+        std::ofstream(testing::TempDir() + entry.file) << listing(steps);
+    }
+    open(fresh_hp41(0x200 - 0xC0 - 6));  // 35 bytes are free
+    translation_report report;
+    ASSERT_EQ(qd_program_library_load(app, library, 0, false, report), 0) << report.message;
+    const std::string before = all_memory();
+
+    EXPECT_EQ(qd_program_library_plan(app, library, 0).kind, qd_program_plan::may_clear)
+        << "what it replaces makes room";
+    ASSERT_FALSE(qd_program_library_load(app, library, 0, false, report) == 0);
+    EXPECT_EQ(report.message.substr(0, 37), "Not enough program memory: 31 bytes, ");
+    ASSERT_FALSE(qd_program_library_load(app, library, 1, true, report) == 0);
+    EXPECT_EQ(report.message,
+              "Not enough program memory: 3 more register(s) needed even with the program of the "
+              "same name replaced. Set a smaller SIZE and load again.");
+    EXPECT_EQ(all_memory(), before);
+    ASSERT_EQ(qd_program_library_load(app, library, 0, true, report), 0) << report.message;
+    EXPECT_EQ(names(), "AREA 31; ");
 }
 
 TEST_F(Hp41Memory, IsLeftAloneWhileAProgramRuns) {

@@ -93,20 +93,29 @@ qd_program_plan plan_for_hp41(const qdq_app& app, const qd_program_entry& entry,
     translation_report report;
     if (!prepare(app, entry, bytes, ready, report))
         return {qd_program_plan::refused, report.message};
-    const std::string name = "\"" + qd_program_entry_name(entry) + "\"";
+    const std::string name = qd_program_entry_name(entry);
     std::string taken;
     for (const auto& label : qd_hp41_duplicate_labels(app, ready.code))
         taken += (taken.empty() ? "\"" : ", \"") + label + "\"";
-    if (!taken.empty())
+    if (!taken.empty())  // what goes makes room, so that is not judged yet
         return {qd_program_plan::may_clear,
-                "Load " + name + "?\n\nPrograms in memory have the same labels: " + taken +
-                    ".\n\nYes: replace them.  No: keep them, and add the program."};
-    std::string text = format_text("Load %s?\n\nAppend %zu bytes to program memory.", name.c_str(),
-                                   ready.code.size());
-    if (!ready.plan.label.empty())
-        text += format_text(" Run with XEQ \"%s\". Minimum SIZE %03d.\n%s",
-                            ready.plan.label.c_str(), ready.plan.size, ready.plan.notes.c_str());
-    return {qd_program_plan::adds, text};
+                taken +
+                    " already in program memory.\n\nThe HP-41 runs only one of two programs with "
+                    "the same name.\n\nYes: replace it with \"" +
+                    name + "\".  No: keep both."};
+    if (const auto capacity = hp41_capacity(entry, app); capacity.lacking > 0)
+        return {qd_program_plan::refused, capacity.message};
+    if (ready.plan.label.empty())
+        return {
+            qd_program_plan::adds,
+            format_text("Import \"%s\" into program memory?\n\nSIZE %s; the program is appended "
+                        "to the catalog.",
+                        name.c_str(), entry.size.empty() ? "none" : entry.size.c_str())};
+    return {qd_program_plan::adds,
+            format_text("Load \"%s\"?\n\nAppend %zu bytes to program memory. Run with XEQ \"%s\". "
+                        "Minimum SIZE %03d.\n%s",
+                        name.c_str(), ready.code.size(), ready.plan.label.c_str(), ready.plan.size,
+                        ready.plan.notes.c_str())};
 }
 
 int load_into_hp41(qdq_app& app, const qd_program_entry& entry, const std::string& bytes,
@@ -114,6 +123,7 @@ int load_into_hp41(qdq_app& app, const qd_program_entry& entry, const std::strin
     Ready ready;
     if (!prepare(app, entry, bytes, ready, report)) return report.code;
     size_t replaced = 0, index = 0;
+    int lacking = 0;  // registers
     const auto change = [&](hp41_ram_image& ram, std::string& reason) {
         if (replace) {
             const auto count = replace_labels(ram, ready.code, reason);
@@ -124,12 +134,20 @@ int load_into_hp41(qdq_app& app, const qd_program_entry& entry, const std::strin
             replaced = *count;
         }
         index = hp41_chain(ram).programs.size();
+        lacking = hp41_registers_needed(ram, ready.code.size());
         return append_programs(ram, ready.code, reason);
     };
     std::string reason;
     if (!change_hp41_memory(app, change, reason)) {
         const auto capacity = hp41_capacity(entry, app);
-        refuse(report, capacity.lacking > 0 && replaced == 0 ? capacity.message : reason);
+        if (lacking > 0 && capacity.lacking > 0 && replaced == 0)
+            reason = capacity.message;
+        else if (lacking > 0)
+            reason = format_text(
+                "Not enough program memory: %d more register(s) needed%s. Set a smaller SIZE and "
+                "load again.",
+                lacking, replaced ? " even with the program of the same name replaced" : "");
+        refuse(report, reason);
         return report.code;
     }
     if (qd_editor_draft there; take_listing(app, ready.text, there, reason, reason))
