@@ -173,8 +173,10 @@ hp41_card_offer offer_hp65(const qdq_app& app, const qd_card_library& library,
             format_text("Append an HP-41 program (%zu bytes, %d free). An open program gets an END "
                         "first. Keep SIZE at 026 or higher. Running this program can change "
                         "registers 00–25 and flags. To use it, GTO \"%s\", turn on USER, and press "
-                        "%s.\n\nYour own card: its answers have not been checked.",
-                        code.size(), room->free_bytes, label.c_str(), keys.c_str()),
+                        "%s.\n\n%s",
+                        code.size(), room->free_bytes, label.c_str(), keys.c_str(),
+                        library.user(entry) ? "Your own card: its answers have not been checked."
+                                            : "This card has not been tested on the HP-41."),
             ticket_of(app, digest + reader->digest, code), std::move(code)};
 }
 

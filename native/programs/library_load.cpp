@@ -54,7 +54,10 @@ int load_listing(qdq_app& app, const std::string& bytes, bool replace_memory,
     if (qd_program_load(app, *program, {.replace = replace_memory}, report) != 0)
         return report.code;
     remember_listing_notes(app, *text, *program);
-    if (translated) {
+    if (target == "65" && !translated) {
+        report.message =
+            format_text("Loaded and verified %d stored steps on the HP-65.", report.verified);
+    } else if (translated) {
         const size_t more = program->steps.size() - std::min(steps, program->steps.size());
         // An HP-65 takes its steps without keys.
         const std::string keys = report.keys ? format_text(" (%u keys)", report.keys) : "";

@@ -47,6 +47,10 @@ bool take_keyed(const qdq_app& app, std::string_view text, qd_editor_draft& draf
 }
 
 bool write_keyed(qdq_app& app, int&, const qd_editor_draft& draft, std::string& message) {
+    if (!app.machine.sim->running) {
+        message = "Resume the calculator before applying program memory.";
+        return false;
+    }
     qd_program program;
     program.model = qd_active_model(app);
     program.steps = draft.rows;

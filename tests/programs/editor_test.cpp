@@ -73,6 +73,11 @@ TEST_F(Editor, EditsWithUndoAndAppliesToTheCalculator) {
 TEST_F(Editor, TellsNothingOfACalculatorAtWork) {
     start("25", "SIN");
     EXPECT_EQ(editor.changed_meanwhile(), false);
+    EXPECT_TRUE(editor.edit("insert", 0, "COS"));
+    sim_stop(*app->machine.sim);
+    EXPECT_FALSE(editor.apply());
+    EXPECT_EQ(editor.message, "Error: Resume the calculator before applying program memory.");
+    sim_start(*app->machine.sim);
     memory().busy = uint64_t{1} << 62;
     EXPECT_EQ(editor.changed_meanwhile(), std::nullopt);
     memory().busy = 0;
