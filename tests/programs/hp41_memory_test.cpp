@@ -327,6 +327,20 @@ TEST_F(Hp41Memory, TakesProgramsOfTheLibrary) {
     ASSERT_EQ(qd_program_library_load(app, library, 1, true, report), 0) << report.message;
     EXPECT_NE(report.message.find("Run with XEQ \"LIB"), std::string::npos) << report.message;
     EXPECT_EQ(qd_progmem_catalog(app).size(), 2u);
+
+    // Only the reader knows what some functions of the HP-67 are on this calculator.
+    const std::string cards = "# model: 67\n001 LBL A\n002 MERGE\n003 RTN\n";
+    std::ofstream(testing::TempDir() + "merge.txt") << cards;
+    library.programs.push_back(library.programs[1]);
+    library.programs[2].model = "67";
+    library.programs[2].file = "merge.txt";
+    library.programs[2].sha256 = sha_256_text(calc_sha_256(cards));
+    plan = qd_program_library_plan(app, library, 2);
+    EXPECT_EQ(plan.kind, qd_program_plan::refused);
+    EXPECT_TRUE(
+        plan.text.ends_with(" Install the 82104A Card Reader for this listing. Use the "
+                            "listing on an HP-67 or load HP-41 RAW code."))
+        << plan.text;
     open(fresh_hp41(0x200 - 0xC0 - 2));  // a register is free
     ASSERT_FALSE(qd_program_library_load(app, library, 0, true, report) == 0);
     EXPECT_EQ(report.message,

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text.h"
+#include "base/words.h"
 #include "core/calculator.h"
 #include "listing/hp41/assembler.h"
 #include "listing/reader.h"
@@ -57,9 +58,13 @@ bool prepare_translated(const qdq_app& app, const qd_program_entry& entry, const
     const auto number = parse_integer(entry.sha256.substr(entry.sha256.size() - 4), 16);
     auto plan = plan_hp41(app, *program, static_cast<unsigned>(number.value_or(0)), report);
     if (!plan) {
-        if (report.code != 5)  // another calculator would not have this trouble
-            report.message += " Use the listing on an HP-" + upper_case(program->model) +
-                              " or load HP-41 RAW code.";
+        if (report.code == 5) return false;
+        // Another calculator would not have this trouble, nor would the reader of its cards.
+        if (has_word("67 97", program->model) &&
+            !(qd_capabilities(app) & capability::card_reader_module))
+            report.message += " Install the 82104A Card Reader for this listing.";
+        report.message +=
+            " Use the listing on an HP-" + upper_case(program->model) + " or load HP-41 RAW code.";
         return false;
     }
     ready.code = plan->code;
