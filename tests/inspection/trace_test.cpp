@@ -1,6 +1,9 @@
 #include "inspection/trace.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "base/files.h"
 #include "core/rebuild.h"
@@ -70,6 +73,23 @@ TEST_F(InstructionTrace, EndsAtItsLimitAndWithItsMachine) {
         *m.app, [](sim_handle&, std::string&) { return true; }, error));
     m.press(30);
     EXPECT_TRUE(qd_trace_status(*m.app).starts_with("Trace stopped"));
+}
+
+TEST_F(InstructionTrace, SaysThatTheDiskIsFull) {
+    const auto let_files_have = [](rlim_t bytes) {
+        const rlimit limit{bytes, RLIM_INFINITY};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    };
+    signal(SIGXFSZ, SIG_IGN);
+    for (const bool stopped : {true, false}) {
+        ASSERT_TRUE(qd_trace_start(*m.app, path, {}));
+        let_files_have(10);
+        m.press(30);
+        if (stopped) qd_trace_stop(*m.app);
+        const std::string status = qd_trace_status(*m.app);
+        let_files_have(RLIM_INFINITY);
+        EXPECT_TRUE(status.starts_with("Trace write failed")) << status;
+    }
 }
 
 TEST_F(InstructionTrace, HasTheFramesOfTheLoop) {
