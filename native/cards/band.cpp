@@ -36,6 +36,16 @@ bool take_text(const xml_element& element, const char* name, size_t size, std::s
     return true;
 }
 
+// Cards that are named otherwise today. Files that were written before find them in their
+// collection.
+struct Renamed {
+    const char *pac, *old_id, *old_file, *id, *file;
+};
+constexpr Renamed renamed[] = {
+    {"games67", "GM17", "GM-17.xml", "GA17A-1", "GA-17A-1.xml"},
+    {"games67", "GM17-2", "GM-17-2.xml", "GA17A-2", "GA-17A-2.xml"},
+};
+
 }  // namespace
 
 bool qd_card_valid_text(std::string_view text, size_t size, bool required) {
@@ -71,6 +81,11 @@ std::optional<card_band> qd_card_slot_read(const xml_element& element) {
         if (!take_text(element, name, size, band.*text)) return std::nullopt;
     for (size_t i = 0; i < band.labels.size(); ++i)
         if (!take_text(element, keys[i], label_size, band.labels[i])) return std::nullopt;
+    for (const auto& [pac, old_id, old_file, id, file] : renamed)
+        if (band.pac == pac && band.id == old_id && band.file == old_file) {
+            band.id = id;
+            band.file = file;
+        }
     return band;
 }
 

@@ -99,6 +99,20 @@ TEST_F(CardFile, IsReadOnlyWhenItIsWhole) {
     EXPECT_FALSE(read_with("write-protect=\"1\"", "write-protect=\"yes\"")->side.write_protect);
 }
 
+TEST(CardBand, FollowsCardsThatWereRenamed) {
+    card_band band;
+    band.side = 1;
+    band.pac = "games67";
+    band.id = "GM17-2";
+    const auto read = [&](const char* file) {
+        band.file = file;
+        return qd_card_slot_read(qd_card_slot_element("67", band)).value();
+    };
+    EXPECT_EQ(read("GM-17-2.xml").id, "GA17A-2");
+    EXPECT_EQ(read("GM-17-2.xml").file, "GA-17A-2.xml");
+    EXPECT_EQ(read("mine.xml"), band);
+}
+
 TEST(CardPicture, KnowsWhichLabelIsForTheKeyAfterF) {
     card_band band;
     band.side = 1;
