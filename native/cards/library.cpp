@@ -94,7 +94,8 @@ std::optional<qd_card_entry> read_card(const xml_element& element) {
         return std::nullopt;
     std::vector<std::string> seen;
     for (const auto& child : element.children) {
-        std::string what = child.name + value_of(child, "key");
+        std::string what = child.name;
+        if (what == "label") what += value_of(child, "key");
         if (std::ranges::find(seen, what) != seen.end() || !take_child(child, entry))
             return std::nullopt;
         seen.push_back(std::move(what));

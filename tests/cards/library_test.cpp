@@ -62,6 +62,7 @@ TEST_F(Library, OpensWhenEveryPartIsAsItShouldBe) {
         {pac + card("", "<label key='F'>x</label>"), -1},
         {pac + card("", "<label key='AB'>x</label>"), -1},
         {pac + card("", "<title>again</title>"), -1},
+        {pac + card("", "<title key='A'>again</title>"), -1},
         {pac + card("", "<name>" + std::string(32, 'n') + "</name>"), -1},
         {pac + card("", "<name><b/></name>"), -1},
         {pac + "<card><pac>p</pac><id>i</id><title>T</title><file>../f</file>"
