@@ -38,7 +38,8 @@ bool regular(const CardKeys& keys, int width, int height, bool any_width) {
     for (size_t i = 1; i < keys.size(); ++i) {
         const qd_rect &key = keys[i], &before = keys[i - 1];
         if (std::abs(key.x - before.x - pitch) > 1 || key.y != keys[0].y ||
-            std::abs(key.w - key_width) > 1 || key.h != keys[0].h || key.x < before.right())
+            std::abs(key.w - key_width) > 1 || std::abs(key.h - keys[0].h) > 1 ||
+            key.x < before.right())
             return false;
     }
     return any_width || (58 * pitch <= 100 * key_width && 100 * key_width <= 85 * pitch);

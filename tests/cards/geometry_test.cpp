@@ -26,6 +26,8 @@ TEST(CardGeometry, FollowsTheKeys) {
     EXPECT_FALSE(qd_card_geometry_make("65", 600, 800, row(30))) << "the keys are too narrow";
     EXPECT_FALSE(qd_card_geometry_make("65", 600, 800, row(50))) << "and too wide";
     CardKeys uneven = row();
+    uneven[1].h = 31;  // rounded otherwise than the others
+    EXPECT_TRUE(qd_card_geometry_make("65", 600, 800, uneven));
     uneven[2].x += 2;
     EXPECT_FALSE(qd_card_geometry_make("65", 600, 800, uneven));
 }
