@@ -31,6 +31,7 @@ TEST(CardTextFit, BreaksLinesAndShrinks) {
         {"birth date", 50, 40, "20|birth|date"},
         {"in/out", 30, 20, "10|in/out"},
         {"in/out", 30, 40, "20|in/|out"},
+        {"in//out", 40, 40, "20|in//|out"},
         {"a b\r\n\r\nc \n", 30, 60, "20|a b||c"},
         {"one two three four five", 40, 16, "8|one two|three…"},
         {"abcdefghijkl", 20, 8, "8|abcd…"},
@@ -50,6 +51,7 @@ TEST(CardTextFit, PutsTheShiftedLabelFirst) {
     EXPECT_EQ(shown(qd_card_text_fit_shifted("SIN\nf: ASIN", fit, measure)), "20|^ASIN|SIN");
     EXPECT_EQ(shown(qd_card_text_fit_shifted("SIN; f:", fit, measure)), "20|SIN");
     EXPECT_EQ(shown(qd_card_text_fit_shifted("f: ASIN", fit, measure)), "20|^ASIN");
+    EXPECT_EQ(shown(qd_card_text_fit_shifted(" \nf: ASIN", fit, measure)), "20|^ASIN");
 }
 
 TEST(CardTextFit, LeavesTheHeadingItsRoom) {

@@ -40,14 +40,14 @@ std::string_view without_trailing_blanks(std::string_view text) {
 
 bool starts_character(char c) { return (c & 0xC0) != 0x80; }
 
-// The first place behind `from` where a line may end.
-size_t next_break(std::string_view text, size_t from) {
+// The first place behind `from` where a line may end that begins at `start`.
+size_t next_break(std::string_view text, size_t start, size_t from) {
     for (size_t k = from + 1; k < text.size(); ++k) {
         if (!starts_character(text[k])) continue;
         if (text[k] == '\n') return k;
         if (text[k] == ' ' && text[k - 1] != ' ' && text[k - 1] != ':') return k;
         const bool mark = std::string_view(",-/;").find(text[k - 1]) != std::string_view::npos;
-        if (mark && k - 1 > from && text[k - 2] != ' ') return k;
+        if (mark && k - 1 > start && text[k - 2] != ' ') return k;
     }
     return text.size();
 }
@@ -115,7 +115,8 @@ struct Fitter {
             if (rest.size() + ellipsis.size() <= longest)
                 if (auto line = place(std::string(rest).append(ellipsis), top)) return line;
             size_t last = 0;
-            for (size_t k = next_break(rest, 0); k < rest.size(); k = next_break(rest, k)) last = k;
+            for (size_t k = next_break(rest, 0, 0); k < rest.size(); k = next_break(rest, 0, k))
+                last = k;
             if (last == 0) return shortened(rest, top);
             rest = without_trailing_blanks(rest.substr(0, last));
         }
@@ -145,7 +146,7 @@ struct Fitter {
                 if (!best) break;
             } else {
                 for (size_t end = at; end < text.size() && text[end] != '\n';) {
-                    end = next_break(text, end);
+                    end = next_break(text, start, end);
                     auto line =
                         place(without_trailing_blanks(text.substr(start, end - start)), top);
                     if (!line) break;
@@ -154,7 +155,7 @@ struct Fitter {
                 }
                 if (!best) {
                     if (!may_shorten) return std::nullopt;
-                    at = next_break(text, start);
+                    at = next_break(text, start, start);
                     best = shortened(text.substr(start, at - start), top);
                     if (!best) {
                         at = start;
@@ -239,8 +240,9 @@ std::optional<qd_card_text_layout> qd_card_text_fit_shifted(std::string_view tex
     const auto clean = normalized(text);
     if (!clean || !sound(fit)) return std::nullopt;
     const auto [plain, shifted] = qd_card_label_parts(*clean);
-    if (shifted.empty()) return fit_text(plain, 0, fit, measure);
-    return fit_text(plain.empty() ? shifted : shifted + '\n' + plain, shifted.size(), fit, measure);
+    // Once more: blanks that stood before the mark are at the end now.
+    const auto both = normalized(shifted.empty() ? plain : shifted + '\n' + plain);
+    return both ? fit_text(*both, shifted.size(), fit, measure) : std::nullopt;
 }
 
 std::optional<qd_card_heading_layout> qd_card_text_heading(std::string_view body,
