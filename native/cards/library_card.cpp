@@ -18,16 +18,16 @@ namespace {
 
 constexpr int most_passes = 400, instructions_a_pass = 10000;
 
-// Whether the file of a card protects it; false for one that cannot be read.
-bool is_protected(const qd_card_library& library, const qd_card_entry* entry) {
+// Whether the file of a card protects it; for one that cannot be read what was known before.
+bool is_protected(const qd_card_library& library, const qd_card_entry* entry, bool known = false) {
     const std::string path = entry ? qd_card_data_path(library, *entry) : "";
-    if (path.empty()) return false;
+    if (path.empty()) return known;
     if (!entry->hp65) {
         const auto card = qd_magcard_read(path);
-        return card && card->side.write_protect;
+        return card ? card->side.write_protect : known;
     }
     const auto card = qd_hp65_card_file(path);
-    return card && card->band && card->band->protects();
+    return card ? card->band && card->band->protects() : known;
 }
 
 card_band band_of(const qd_card_library& library, const qd_card_entry& entry) {
@@ -182,8 +182,9 @@ bool qd_card_load(qdq_app& app, const qd_card_library& library, const qd_card_en
     if (provided) {
         band.clipped = 3;
     } else if (other) {
-        band.clipped = (own_protection ? bit_of(band.side) : 0) |
-                       (is_protected(library, other) ? bit_of(3 - band.side) : 0);
+        const unsigned own = bit_of(band.side), others = bit_of(3 - band.side);
+        const bool other_protected = is_protected(library, other, band.clipped & others);
+        band.clipped = (own_protection ? own : 0) | (other_protected ? others : 0);
     }
     qd_card_changed(app);
     message = "Loaded " + band.name + (provided ? " (write-protected)." : ".");

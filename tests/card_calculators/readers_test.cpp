@@ -286,6 +286,31 @@ TEST_F(Collection, IsReadByItsCalculators) {
     EXPECT_FALSE(load(0));
 }
 
+// Each side has a corner of its own, and a file that says whether it is clipped.
+TEST_F(Collection, KnowsWhichSidesOfAnOwnCardAreProtected) {
+    library.root.attributes = {{"media", "user"}};
+    card_band band;
+    band.side = 1;
+    crc_card first, second;
+    first.words[0] = 3u << 24;
+    second.words[0] = 4u << 24;
+    second.write_protect = true;
+    ASSERT_TRUE(qd_magcard_write(folder + "6", second));
+    open("67");
+    ASSERT_TRUE(qd_card_show(*app, library, library.entries[0], message));
+    EXPECT_EQ(qd_card_band(*app)->clipped, 2u);
+    ASSERT_TRUE(load(0)) << message;
+    EXPECT_EQ(qd_card_slot(*app).inserted.clipped, 2u);
+    ASSERT_TRUE(load(1)) << message;
+    EXPECT_EQ(qd_card_slot(*app).inserted.clipped, 2u);
+
+    band.clipped = 2;  // says the first side's own file when the other one is lost
+    ASSERT_TRUE(qd_magcard_write(folder + "5", first, &band, "67"));
+    ASSERT_TRUE(std::filesystem::remove(folder + "6"));
+    ASSERT_TRUE(load(0)) << message;
+    EXPECT_EQ(qd_card_slot(*app).inserted.clipped, 2u);
+}
+
 // Nothing reads it later, when nobody expects it.
 TEST_F(Collection, LeavesNoCardInACalculatorThatIsOff) {
     open("67");
