@@ -226,6 +226,24 @@ std::string setup_of(const crc_card& side) {
                        word >> 16 & 1 ? " The original card has flag 3 set." : "");
 }
 
+// Cards of the HP-67's application pacs whose examples the reader's translation gets wrong.
+struct KnownCard {
+    const char *sides[2], *warning;
+};
+constexpr KnownCard known_cards[] = {
+    {{"MA-03A.xml", "MA-03A-2.xml"},
+     "Warning: The worked conversion gives 2,236 instead of 65,472 on the reader."},
+    {{"GM-06A.xml", "GM-06A-2.xml"},
+     "Warning: The worked game gives 18.62 instead of 5.62 on the reader."},
+};
+
+std::string warning_about(const std::string& file, const hp67_features& features) {
+    if (features.merges) return merging;
+    for (const auto& [sides, warning] : known_cards)
+        if (std::ranges::find(sides, file) != std::end(sides)) return warning;
+    return "";
+}
+
 struct ReadTracks {
     std::vector<crc_card> tracks;
     hp41_bytes code;
@@ -299,12 +317,12 @@ hp41_card_offer offer_hp67(qdq_app& app, const qd_card_library& library, const q
     const size_t tracks = read->tracks.size();
     const char* many = tracks == 1 ? "" : "s";
     const std::string setup = setup_of(read->tracks.front());
-    const std::string merges = read->features.merges ? merging : "";
+    const std::string warning = warning_about(entry.file, read->features);
     const std::string indirect =
         read->features.indirect_branch ? std::string("\n") + branching : "";
     if (!apply)
         return {hp41_answer::ready,
-                merges + (merges.empty() ? "" : "\n\n") +
+                warning + (warning.empty() ? "" : "\n\n") +
                     format_text("Append %zu bytes from %zu track%s (%d free). Keep SIZE at 026 or "
                                 "higher. GTO \"%s\", turn on USER, and press %s.",
                                 code.size(), tracks, many, room->free_bytes, label.c_str(),
@@ -317,7 +335,7 @@ hp41_card_offer offer_hp67(qdq_app& app, const qd_card_library& library, const q
             format_text("The 82104A read %zu track%s and appended the program. Position with GTO "
                         "\"%s\".",
                         tracks, many, label.c_str()) +
-                setup + (merges.empty() ? "" : "\n") + merges + indirect,
+                setup + (warning.empty() ? "" : "\n") + warning + indirect,
             {},
             {}};
 }
