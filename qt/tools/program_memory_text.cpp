@@ -43,6 +43,7 @@ void ProgramMemoryWindow::showText() {
     const bool first = hp41() && qdq_pm_catalog(app()).empty();  // there is nothing to show yet
     if (!listing && !first)
         return setStatus(QString::fromStdString(qdq_pm_unread_message(*editor)));
+    beforeText = status->text();
     text->setPlainText(QString::fromStdString(listing.value_or("")));
     pages->setCurrentIndex(1);
     updateButtons();
@@ -58,7 +59,8 @@ void ProgramMemoryWindow::leaveText() {
 
 void ProgramMemoryWindow::cancelText() {
     leaveText();
-    refresh();  // the calculator may have got another program meanwhile
+    setStatus(beforeText);  // what is said of the text is over
+    refresh();              // the calculator may have got another program meanwhile
 }
 
 void ProgramMemoryWindow::convertText() {

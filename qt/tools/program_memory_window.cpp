@@ -209,7 +209,7 @@ void ProgramMemoryWindow::viewProgram(int program) {
     qdq_pm_open(*editor, app(), program);
     fillChoices();
     fillRows();
-    setStatus(QString::fromStdString(qdq_pm_message(*editor)));
+    setStatus(beforeText = QString::fromStdString(qdq_pm_message(*editor)));
     if (!textMode() || typed()) return;
     leaveText();
     showText();

@@ -96,6 +96,7 @@ private:
     QStackedWidget* pages;
     QTreeWidget* steps;
     QPlainTextEdit* text;
+    QString beforeText;  // what the status line said
     QPushButton *newButton, *allButton, *undoButton, *redoButton;
     QLabel* status;
     std::vector<std::pair<QPushButton*, std::function<bool()>>> rules;

@@ -300,6 +300,10 @@ TEST(Hp41Programs, AreMadeEditedAndKeptByName) {
     EXPECT_EQ(programs->count(), 1);
     EXPECT_EQ(programs->currentText(), "AREA (15 bytes)") << status(memory).toStdString();
     EXPECT_EQ(steps(memory), "LBL \"AREA\"; X^2; PI; *; RTN; END");
+    press(memory, "Edit as Text");
+    EXPECT_EQ(status(memory).left(9), "Text line");
+    press(memory, "Cancel");
+    EXPECT_EQ(status(memory), "6 steps, 15 bytes. Edits stay here until Apply.");
 
     QGuiApplication::clipboard()->setText("LBL \"ONE\"\n1\nEND\nLBL \"TWO\"\n2\nEND");
     press(memory, "Paste");
