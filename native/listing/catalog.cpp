@@ -44,8 +44,13 @@ qd_program_step step_of(std::string_view codes, std::string_view name) {
 std::string key_of(const qd_program_step& step) {
     std::string key = step.user ? "u" : "";
     for (std::string_view code : step.codes) {
+        key += ' ';
+        if (code.starts_with('-')) {  // "-05"
+            key += '-';
+            code.remove_prefix(1);
+        }
         while (code.size() > 1 && code[0] == '0' && is_digit(code[1])) code.remove_prefix(1);
-        key += ' ' + upper_case(code);
+        key += upper_case(code);
     }
     return key;
 }

@@ -281,6 +281,7 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "[01] RCL 1  (first)\n[02] +", "25: 1[RCL 1|24 01] 2[+|51]"},
         {"16c", "#B;\nAND;", "16c: [#B|43 7] [AND|42 20]"},
         {"25", "01  24 01  RCL 1   B\n02  51     +       A", "25: 1[RCL 1|24 01] 2[+|51]"},
+        {"55", "01 33 STO\n02 61 +\n03 -0 GTO 00", "55: 1[STO|33] 2[+|61] 3[GTO 00|-00]"},
         // A capital tells A from a only where there are others.
         {"67", "f lbl a\nh rtn", "67: [LBL A|31 25 11] [RTN|35 22]"},
         {"67", "lbl a\ngsb f a\nrtn", "67: [LBL A|31 25 11] [GSB a|32 22 11] [RTN|35 22]"},
