@@ -282,6 +282,13 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"16c", "#B;\nAND;", "16c: [#B|43 7] [AND|42 20]"},
         {"25", "01  24 01  RCL 1   B\n02  51     +       A", "25: 1[RCL 1|24 01] 2[+|51]"},
         {"55", "01 33 STO\n02 61 +\n03 -0 GTO 00", "55: 1[STO|33] 2[+|61] 3[GTO 00|-00]"},
+        // "x (radius)" is a comment, or the key x with one.
+        {"65", "01 STO    x (radius)\n02 1/x",
+         "Line 1: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab."},
+        // No keycode 3 with its name and a comment.
+        {"33c", "1 - 3, 3 1, STO + 1", "Line 1: no keycode or mnemonic recognized for HP-33C."},
+        {"16c", "01 45.b  RCL B  (ENTER)\n02 36  ENTER ↑  (x)", "16c: 1[RCL B|45 b] 2[ENTER|36]"},
         // A capital tells A from a only where there are others.
         {"67", "f lbl a\nh rtn", "67: [LBL A|31 25 11] [RTN|35 22]"},
         {"67", "lbl a\ngsb f a\nrtn", "67: [LBL A|31 25 11] [GSB a|32 22 11] [RTN|35 22]"},

@@ -254,9 +254,11 @@ std::vector<step_sequence> KeyedVocabulary::named(std::string_view text,
                                                   std::span<const qd_program_step> before,
                                                   bool capitals) const {
     text = trim(text);
-    if (text.size() > 1 && text.ends_with(':')) text.remove_suffix(1);
+    // "LBL A:", but "2:" numbers a step.
+    if (text.ends_with(':') && !all_digits(text.substr(0, text.size() - 1))) text.remove_suffix(1);
     // "RCL A u", as displays mark steps of USER mode.
-    if (text.ends_with(" u") || text.ends_with("\tu"))
+    const size_t last = text.size() - std::min<size_t>(text.size(), 1);
+    if (last > 0 && is_blank(text[last - 1]) && (text[last] == 'u' || text[last] == 'U'))
         return keys_of(std::string(trim(text.substr(0, text.size() - 1))) + " (USER)", before,
                        capitals);
     auto found = keys_of(text, before, capitals);

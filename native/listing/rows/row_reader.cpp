@@ -91,9 +91,10 @@ void RowReader::consider(row_meaning one) {
 
 // With a comment apart from them. "10   x" is 10ˣ, or 10 with a comment.
 void RowReader::read_names(std::string_view text) {
+    const size_t first_gap = gap_after(text, 0);
     for (size_t end = 0; end < text.size();) {
         // The name, as in "TEST 3 (x≥0)".
-        const bool goes_on = end > 1 && text[end] == '(' && !is_blank(text[end - 2]);
+        const bool goes_on = end == first_gap && text[end] == '(';
         end = gap_after(text, end + 1);
         const auto name = trim(text.substr(0, end)), comment = trim(text.substr(end));
         for (auto& steps : steps_of(name)) {
@@ -174,17 +175,24 @@ void RowReader::read_codes(std::string_view text) {
         return from < to ? std::string_view(fields[from].text.begin(), fields[to - 1].text.end())
                          : std::string_view();
     };
+    // "3, 3 1, STO 1" is no keycode 3 with its name and a comment.
+    const auto agree_up_to = [&](size_t end, const step_sequence& codes, std::string_view name) {
+        const bool goes_on = end < count && is_entry(codes[0]) && !fields[end].apart &&
+                             (*fields[end - 1].text.end() == ',' || is_digit(fields[end].text[0]));
+        if (!goes_on) agree(codes, name, between(end, count));
+    };
     const bool names_first = columns_ == Columns::names_codes || columns_ == Columns::either;
     for (size_t from = 0; from < (names_first ? count : 1); ++from)
         for (size_t to = from + 1; to <= count; ++to) {
             const auto codes = coded(fields, from, to);
             if (codes.empty()) continue;
             if (from > 0) {
-                agree(codes, between(0, from), between(to, count));
+                if (fields[from].text.ends_with(':')) break;  // "1: SIN  2: COS"
+                agree_up_to(to, codes, between(0, from));
                 continue;
             }
-            for (size_t end = to + 1; end <= count; ++end)
-                agree(codes, between(to, end), between(end, count));
+            for (size_t end = count; end > to; --end)  // "ENTER ↑", and not "ENTER"
+                agree_up_to(end, codes, between(to, end));
             const auto rest = between(to, count);
             const bool apart = to < count && (fields[to].apart || is_remark(rest));
             if (rest.empty() || (columns_ == Columns::codes && apart))
@@ -240,8 +248,10 @@ row_meaning RowReader::read_cells(const std::vector<std::string>& cells,
             return {};
         return std::move(best_);
     }
-    const auto codes = coded(is_last(keycodes) ? keys.substr(0, gap_after(keys, 0)) : keys);
+    const size_t end = is_last(keycodes) ? gap_after(keys, 0) : keys.size();
+    const auto codes = coded(keys.substr(0, end));
     if (codes.empty()) return {};
+    if (end < keys.size()) comment = trim(keys.substr(end));
     if (!both || name.empty())
         return {.steps = codes, .score = one_alone, .coded = true, .comment = comment};
     if (!agree(codes, name, comment)) disagree(codes, name);

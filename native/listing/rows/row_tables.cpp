@@ -70,7 +70,9 @@ bool RowTable::could_part_cells(std::string_view model) {
         ++parted;
         const auto first = take_step_number(model, text.substr(0, at));
         const bool sign = separator == ',' || separator == ';';
-        const bool codes = separator == ',' && all_digits(first.rest);  // "001 42,21,11"
+        // "001 42,21,11" and "001 - 42,21,11"
+        const bool codes =
+            separator == ',' && all_digits(trim(first.rest.substr(first.rest.starts_with('-'))));
         tight += !sign || (!codes && text.substr(at + 1, 1) != " ");
         spaced += separator == ';' && (at == 0 || text[at - 1] == ' ');
         listed += first.rest.empty() && first.number == static_cast<int>(listed) + 1;

@@ -63,11 +63,13 @@ bool is_marked(std::string_view model, char sign, std::string_view behind, size_
     return sign == ')' || sign == ']' || (sign == 'u' && ends(behind));
 }
 
-// "42.21.11", as calculators show it whose decimal point is a comma.
+// "42.21.11" and "45.b", as calculators show it whose decimal point is a comma.
 bool is_shown_with_points(std::string_view text) {
     const auto codes = words(text, ".");
     return codes.size() > 1 && !text.starts_with('.') && codes[0].size() == 2 &&
-           std::ranges::all_of(codes, all_digits);
+           std::ranges::all_of(codes, [](auto code) {
+               return is_code(code) && (code.size() == 1 || !begins(code, "E"));
+           });
 }
 
 template <class Test>
