@@ -184,7 +184,7 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "15c: 1[LBL A|42 21 11] 2[X^2|43 11] 3[ABS|43 16]"},
         {"15c", "A sine for the HP-15C\n001 LBL A\n002 SIN\nRegisters:",
          "15c: 1[LBL A|42 21 11] 2[SIN|23] Line 1 was left out, as it is no step: A sine for the "
-         "HP-15C. So were others."},
+         "HP-15C. So was line 4."},
         {"15c", "LBL A, SIN\nCHS\n1, 1 0 0, STO 1",
          "Line 3: no keycode or mnemonic recognized for HP-15C."},
         {"67", "001 LBL A\n002 2   payments", "67: 1[LBL A|31 25 11] 2[2|02]"},
@@ -267,8 +267,8 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "Line 4: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
          "a tab."},
         {"25", "A sum of two\nfor the HP-25:\n\n01 - RCL 1\n02 - +",
-         "25: 1[RCL 1|24 01] 2[+|51] Line 1 was left out, as it is no step: A sum of two. So were "
-         "others."},
+         "25: 1[RCL 1|24 01] 2[+|51] Line 1 was left out, as it is no step: A sum of two. So was "
+         "line 2."},
         {"16c", "01 5\n02 1\n03 10\n04 +\n05 RCL 0",
          "Line 3: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
          "a tab."},
@@ -289,6 +289,12 @@ TEST(Reader, TakesListingsOfManyKinds) {
         // No keycode 3 with its name and a comment.
         {"33c", "1 - 3, 3 1, STO + 1", "Line 1: no keycode or mnemonic recognized for HP-33C."},
         {"16c", "01 45.b  RCL B  (ENTER)\n02 36  ENTER ↑  (x)", "16c: 1[RCL B|45 b] 2[ENTER|36]"},
+        // Rows with a keycode and its name are steps, and "1 01" is no first one of a few.
+        {"67", "A sum\nSTO 3 33 03\n1 01\nRTN 35 22",
+         "Line 1: no keycode or mnemonic recognized for HP-67."},
+        {"25", "A sum\n01 24 01 RCL_1\n02 51 +\nThe end\nof it",
+         "25: 1[RCL 1|24 01] 2[+|51] Line 2: unrecognized mnemonic RCL_1. Used keycode 24 01 (RCL "
+         "1). Line 1 was left out, as it is no step: A sum. So were lines 4 and 5."},
         // A capital tells A from a only where there are others.
         {"67", "f lbl a\nh rtn", "67: [LBL A|31 25 11] [RTN|35 22]"},
         {"67", "lbl a\ngsb f a\nrtn", "67: [LBL A|31 25 11] [GSB a|32 22 11] [RTN|35 22]"},

@@ -21,6 +21,16 @@ std::string text_of(const step_sequence& steps) {
     return join(names);
 }
 
+// Behind the first of them.
+std::string further_lines(const std::vector<int>& lines) {
+    constexpr size_t most = 8;
+    if (lines.size() == 1) return "";
+    if (lines.size() == 2) return format_text(" So was line %d.", lines[1]);
+    std::string text = " So were lines " + std::to_string(lines[1]);
+    for (size_t i = 2; i < lines.size() && i <= most; ++i)
+        text += (i + 1 == lines.size() ? " and " : ", ") + std::to_string(lines[i]);
+    return text + (lines.size() > most + 1 ? " and others." : ".");
+}
 }  // namespace
 
 std::string ambiguous(int line) {
@@ -47,7 +57,8 @@ void OneWay::read(const RowTable& table, size_t most_errors) {
         take(row.text);
         if (way.numbered) behind_.note_marked(line_, row.comment, model());
     }
-    if (result.steps.empty() && result.errors.empty() && remarks_ > 0) fail_unread(rows[0].line);
+    if (result.steps.empty() && result.errors.empty() && !remarks_.empty())
+        fail_unread(rows[0].line);
     // Line ends can have got lost: "01 RCL 1   first 02 RCL 2   second 03 +".
     if (way.numbered && counts_of(slot_).rows == 1 && !result.steps.empty())
         behind_.note_marked(result.steps[0].line, comment_, model());
@@ -55,18 +66,13 @@ void OneWay::read(const RowTable& table, size_t most_errors) {
     if (result.unrecognized > 1)
         result.warning +=
             format_text(" %d more unrecognized mnemonic(s).", result.unrecognized - 1);
-    else if (remarks_ > 1)
-        result.warning += " So were others.";
+    if (!remarks_.empty())
+        result.warning += (result.warning.empty() ? "" : " ") + remark_ + further_lines(remarks_);
 }
 
 void OneWay::fail_unread(int line) {
     ++unread_;
     refuse(line, vocabulary_.unread(line));
-}
-
-void OneWay::warn(int& kind, std::string what) {
-    ++kind;
-    if (result.warning.empty()) result.warning = std::move(what);
 }
 
 void OneWay::settle_doubts(size_t rows) {
@@ -80,6 +86,7 @@ void OneWay::settle_doubts(size_t rows) {
     if (named_and_coded_) refuse_all(codes_or_number_);
     // "15" between "LBL A" and "RTN" is no keycode.
     if (without_codes_.size() >= with_codes_) refuse_all(without_codes_);
+    if (doubtful_remarks_.size() >= result.steps.size()) refuse_all(doubtful_remarks_);
     const Counts& counts = counts_of(slot_);
     const auto further = behind_.steps(rows, counts.rows + 1, counts.steps + 1, reader_);
     result.crowded = !further.empty();
@@ -102,12 +109,11 @@ void OneWay::take(std::string_view row) {
     };
     if (all_empty(0)) return;
     // "01;5" is not 1 and 5.
-    if (way.numbered && !table) {
-        const size_t end = row.find_first_not_of("0123456789");
-        if (end > 0 && end < row.size() && (row[end] == ';' || row[end] == ','))
-            return fail_unread(line_);
-    }
     const std::string front = cells[0];
+    const size_t digits = front.find_first_not_of("0123456789");
+    if (way.numbered && digits > 0 && digits < front.size() &&
+        (front[digits] == ';' || front[digits] == ','))
+        return fail_unread(line_);
     step_number number = take_number(front);
     if (number.number >= 0 && number.rest.empty() && all_empty(1))
         number = {.rest = front};  // "25" is a step
@@ -119,7 +125,13 @@ void OneWay::take(std::string_view row) {
     // "001-25" is what a display shows.
     if (number.shown && !found.coded && found.steps.size() != 1) found = {};
     if (found.score >= 0) note_doubts(found, table ? "" : cells[0]);
-    add(found, number, cells[0]);
+    if (found.score < 0 && way.numbered && number.number < 0 && is_left_out(cells[0])) {
+        if (remarks_.empty())
+            remark_ = format_text("Line %d was left out, as it is no step: %s.", line_,
+                                  std::string(cut_at_character(row, shown_limit)).c_str());
+        return remarks_.push_back(line_);
+    }
+    add(found, number);
 }
 
 step_number OneWay::take_number(std::string_view row) const {
@@ -152,14 +164,9 @@ void OneWay::note_doubts(const row_meaning& found, std::string_view text) {
     behind_.note(line_, found, reader_, way.numbered);
 }
 
-void OneWay::add(const row_meaning& found, const step_number& number, std::string_view row) {
+void OneWay::add(const row_meaning& found, const step_number& number) {
     const char slot = number.slot ? number.slot : slot_;
     Counts& counts = counts_of(slot);
-    // A step that was typed between others is none of their remarks.
-    if (found.score < 0 && way.numbered && number.number < 0 && !is_digit(row[0]) &&
-        vocabulary_.named(row, {}, way.capitals).empty())
-        return warn(remarks_, format_text("Line %d was left out, as it is no step: %s.", line_,
-                                          std::string(cut_at_character(row, shown_limit)).c_str()));
     if (!accept(found, goes_on(counts, number.number), counts.expected(), number.number)) {
         counts.steps = counts.rows = number.number >= 0 ? number.number : counts.steps + 1;
         return;
@@ -189,6 +196,15 @@ void OneWay::add(const row_meaning& found, const step_number& number, std::strin
         step.bank = slot;
         result.steps.push_back(std::move(step));
     }
+}
+
+// A step that was typed between others is none: "RCL 1", and "SIN  23" where the others have their
+// keycodes first or no names. "n  number of years" is one, unless most rows are so.
+bool OneWay::is_left_out(std::string_view row) {
+    if (is_digit(row[0]) || !vocabulary_.named(row, {}, way.capitals).empty()) return false;
+    const auto meaning = any_columns_.read_text(row, {});
+    if (meaning.score >= 0) doubtful_remarks_.push_back(line_);
+    return !meaning.agrees();
 }
 
 // Whether the number in front of a row follows those before it. A row may have none.
@@ -223,9 +239,8 @@ bool OneWay::accept(const row_meaning& found, bool counted, int expected, int nu
     else if (vocabulary_.has_codes() &&
              result.steps.size() + found.steps.size() > program_step_limit)
         refuse(line_, too_long(line_));
-    else if (!found.mnemonic.empty())
-        warn(result.unrecognized,
-             format_text("Line %d: unrecognized mnemonic %s. Used keycode %s (%s).", line_,
-                         found.mnemonic.c_str(), codes.c_str(), text.c_str()));
+    else if (!found.mnemonic.empty() && result.unrecognized++ == 0)
+        result.warning = format_text("Line %d: unrecognized mnemonic %s. Used keycode %s (%s).",
+                                     line_, found.mnemonic.c_str(), codes.c_str(), text.c_str());
     return result.errors.size() == errors;
 }

@@ -34,12 +34,13 @@ public:
         : way(way),
           vocabulary_(vocabulary),
           reader_(vocabulary, way.columns, way.capitals),
+          any_columns_(vocabulary, Columns::either, way.capitals),
           in_order_(in_order) {}
 
     // Gives up behind that many errors.
     void read(const RowTable& table, size_t most_errors);
     bool reads_all() const { return result.errors.empty(); }
-    int left_out() const { return remarks_ + uncounted_steps_; }
+    int left_out() const { return static_cast<int>(remarks_.size()) + uncounted_steps_; }
     // The way with the least makes the most sense.
     auto nonsense() const {
         return std::tuple(result.errors.size(), -line_, unread_, left_out(), way.oddness(),
@@ -68,11 +69,11 @@ private:
         for (const int line : lines) refuse(line, ambiguous(line));
     }
     void fail_unread(int line);
-    void warn(int& kind, std::string what);
 
     void take(std::string_view row);
     step_number take_number(std::string_view row) const;
-    void add(const row_meaning&, const step_number&, std::string_view row);
+    void add(const row_meaning&, const step_number&);
+    bool is_left_out(std::string_view row);
     bool goes_on(const Counts&, int number);
     bool accept(const row_meaning&, bool counted, int expected, int number);
     // What one row leaves open, and all together tell.
@@ -80,23 +81,25 @@ private:
     void settle_doubts(size_t rows);
 
     const Vocabulary& vocabulary_;
-    RowReader reader_;
+    RowReader reader_, any_columns_;
     const bool in_order_;
     std::array<Counts, 5> counts_;  // of each slot; the first is for models without
     char slot_ = 0;
     std::string comment_;  // of the first row
     bool padded_ = false;  // numbers have zeros in front
     int line_ = 0;
-    size_t unread_ = 0;        // rows that say nothing
-    int remarks_ = 0;          // the same where the others have numbers
-    int uncounted_steps_ = 0;  // steps without a number among those with one
-    int counted_steps_ = 0;    // rows with one
-    int uncounted_ = 0;        // the first of them that no number behind it has counted
+    size_t unread_ = 0;         // rows that say nothing
+    std::vector<int> remarks_;  // lines that say nothing where the others have numbers
+    std::string remark_;        // what to tell of the first of them
+    int uncounted_steps_ = 0;   // steps without a number among those with one
+    int counted_steps_ = 0;     // rows with one
+    int uncounted_ = 0;         // the first of them that no number behind it has counted
 
     // Lines that leave something open, and what settles it.
     std::vector<int> codes_or_number_;  // "25"
     bool named_and_coded_ = false;      // then it is a keycode without its name, or the reverse
     std::vector<int> without_codes_;
+    std::vector<int> doubtful_remarks_;
     size_t with_codes_ = 0;  // other rows, but for digits, which are their own keycodes
     BehindSteps behind_;
 };
