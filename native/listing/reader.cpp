@@ -142,6 +142,7 @@ private:
                 return fail_line("invalid, duplicate or unknown HP-65 card field");
         } else {
             take_remark(text);
+            if (hash) rows_.push_back({line_, '\0', "", "# " + std::string(text)});
         }
         return true;
     }

@@ -20,6 +20,7 @@
 #include "listing/hp41/encoder.h"
 #include "listing/profiles.h"
 #include "listing/reader.h"
+#include "written_pages.h"
 #include "written_programs.h"
 
 namespace {
@@ -60,21 +61,20 @@ constexpr struct Layout {
                {.between = ";", .cells = true, .quotes = true}};
 static_assert(std::size(layouts) == std::size(layout_ways));
 
-constexpr std::string_view comments[] = {"start",       "the first, x",
-                                         "number",      "step",
-                                         "step number", "x",
-                                         "+",           "ENTER",
-                                         "1/x",         "B",
-                                         "RCL 2",       "the sum",
-                                         "n",           "2 numbers",
-                                         "R1",          "in register 3",
-                                         "-",           "first root",
-                                         "x + y",       "A",
-                                         "to degrees",  "12",
-                                         "interest",    "keeps y",
-                                         "x²",          "if not, go on",
-                                         "end",         "R/S",
-                                         "sin of x",    "75%"};
+constexpr const char* page_ways[] = {"one column", "two columns", "three columns", "two across",
+                                     "three across"};
+constexpr Page pages[] = {{1}, {2}, {3}, {2, true}, {3, true}};
+static_assert(std::size(pages) == std::size(page_ways));
+constexpr const char* gap_ways[] = {"wide", "three blanks", "a tab", "a bar"};
+constexpr std::string_view gaps[] = {"             ", "   ", "\t", " | "};
+static_assert(std::size(gaps) == std::size(gap_ways));
+
+constexpr std::string_view comments[] = {
+    "start",    "the first, x",  "number",     "step",       "step number",   "x",   "+",
+    "ENTER",    "1/x",           "B",          "RCL 2",      "the sum",       "n",   "2 numbers",
+    "R1",       "in register 3", "-",          "first root", "x + y",         "A",   "to degrees",
+    "12",       "interest",      "keeps y",    "x²",         "if not, go on", "end", "R/S",
+    "sin of x", "75%",           "x (radius)", "12 months"};
 constexpr std::string_view titles[] = {
     "Quadratic equation",        "A sum of two numbers",    "Program 1",
     "Area of a circle (r in x)", "Moon landing, version 2", "Days between dates"};
@@ -92,12 +92,14 @@ struct Style {
     size_t number = 0, columns = 0, codes = 0, zeros = 0, digits = 0, merged = 0, rows = 0,
            counted = 0, comments = 0, title = 0, remarks = 0;
     Layout layout;
+    Page page;
 };
 
 struct Listing {
     std::string model, text;
     std::vector<std::string> ways;
     std::vector<WrittenStep> steps;
+    bool prose = false;  // lines that are no steps
 };
 
 struct Row {
@@ -167,6 +169,12 @@ private:
         style_.comments = choose("comments", comment_ways);
         style_.title = choose("titles", title_ways);
         style_.remarks = choose("remarks", remark_ways);
+        if (random_() % 4 == 0) style_.page = pages[choose("page", page_ways)];
+        if (style_.page.columns > 1) {
+            style_.page.gap = gaps[choose("between columns", gap_ways)];
+            // Nobody could tell them from comments without numbers or headings.
+            if (style_.number == no_numbers) style_.title |= 2;
+        }
         often_ = 1 + random_() % 4;
     }
 
@@ -210,9 +218,11 @@ private:
     std::string written_codes(const std::string& codes) const {
         std::string text;
         for (auto code : words(codes)) {
+            const bool minus = code.starts_with('-');  // "-05" and "-0"
+            if (minus) code.remove_prefix(1);
             if (style_.zeros && code.size() == 2 && code[0] == '0') code.remove_prefix(1);
             if (!text.empty()) text += code == "u" ? ' ' : code_ways[style_.codes][2];
-            text += code;
+            text += (minus ? "-" : "") + std::string(code);
         }
         return text;
     }
@@ -263,11 +273,6 @@ private:
         return line.substr(0, line.find_last_not_of(' ') + 1) + comment;
     }
 
-    static size_t characters(std::string_view text) {
-        return static_cast<size_t>(
-            std::ranges::count_if(text, [](char c) { return (c & 0xC0) != 0x80; }));
-    }
-
     void set_text() {
         std::vector<std::vector<std::string>> table;
         const bool columns = style_.title >= 2;
@@ -279,18 +284,23 @@ private:
             for (size_t i = 0; i < cells.size(); ++i)
                 widths[i] = std::max(widths[i], characters(cells[i]));
 
-        std::string& text = listing_.text;
-        if (random_() % 6 == 0) text += "# model: " + listing_.model + "\n";
-        if (style_.title % 2) text += std::string(any(titles, random_)) + "\n\n";
+        std::vector<std::string> heading, lines;
         for (size_t i = 0; i < table.size(); ++i) {
             const bool title = columns && i == 0;
-            text += line_of(table[i], widths, title ? "" : comment_of(rows_[i - columns])) + "\n";
+            auto& part = title ? heading : lines;
+            part.push_back(line_of(table[i], widths, title ? "" : comment_of(rows_[i - columns])));
             if (title && style_.layout.framed) {
-                for (size_t n = 0; n < widths.size(); ++n) text += "|---";
-                text += "|\n";
+                std::string& rule = part.emplace_back();
+                for (size_t n = 0; n < widths.size(); ++n) rule += "|---";
+                rule += "|";
             }
-            if (style_.remarks && random_() % 8 == 0) text += remark();
+            if (style_.remarks && random_() % 8 == 0) part.push_back(remark());
         }
+        std::string& text = listing_.text;
+        if (random_() % 6 == 0) text += "# model: " + listing_.model + "\n";
+        listing_.prose = style_.title % 2 || remark_ways[style_.remarks] == std::string("prose");
+        if (style_.title % 2) text += std::string(any(titles, random_)) + "\n\n";
+        for (const auto& line : set_page(style_.page, heading, lines, random_)) text += line + "\n";
     }
 
     std::string comment_of(const Row& row) const {
@@ -301,7 +311,7 @@ private:
     std::string remark() {
         const std::string text(any(remarks, random_));
         const std::string ways[] = {"", "# " + text, text, "", "-----"};
-        return ways[style_.remarks] + "\n";
+        return ways[style_.remarks];
     }
 
     generator& random_;
@@ -378,9 +388,12 @@ int main(int count, char** arguments) {
         const std::string program = wanted(listing);
         std::string message;
         const std::string found = read(listing, random() & 1, message);
+        // That a title was left out tells of no step.
+        const bool told =
+            !message.empty() && (!listing.prose || message.find("unrecognized") != message.npos);
         const Outcome outcome = found.empty()      ? refused
                                 : found == program ? right
-                                : !message.empty() ? warned
+                                : told             ? warned
                                                    : wrong;
         ++all[outcome];
         for (const auto& way : listing.ways) ++ways[way][outcome];

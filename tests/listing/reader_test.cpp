@@ -252,6 +252,18 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "01 RCL 1 ; first    03 + ; sum\n02 RCL 2 ; second   04 R/S",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
+        {"25", "01 RCL 1  ; first    | 03 +\n02 RCL 2  ; second",
+         "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
+        {"25", "01 RCL 1\n# main loop        03 - +\n02 RCL 2",
+         "Line 2 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
+        {"25", "Keys        Keys\nRCL 1  a    x\nRCL 2  b    R/S",
+         "Line 2 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
+        {"25", "RCL 1  ; first       RCL 3  ; third\nSTO 2\n+",
+         "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
         {"25", "01 RCL 1 # 1 of 2\n02 + # 3 or 4\n03 R/S", "25: 1[RCL 1|24 01] 2[+|51] 3[R/S|74]"},
         // All in one row, as its line ends got lost.
         {"25", "My program\n01 RCL 1   first 02 RCL 2   second 03 + 04 R/S",

@@ -55,13 +55,17 @@ void OneWay::read(const RowTable& table, size_t most_errors) {
         line_ = row.line;
         if (row.slot) slot_ = row.slot;
         take(row.text);
-        if (way.numbered) behind_.note_marked(line_, row.comment, model());
+        if (way.numbered) page_.note_words(line_, row.comment, model());
+        page_.note(line_, comment_text(row.comment), false);
     }
+    if (table.columns_line) page_.add(table.columns_line);
+    for (const auto& remark : table.remarks)
+        page_.note(remark.line, comment_text(remark.comment), false);
     if (result.steps.empty() && result.errors.empty() && !remarks_.empty())
         fail_unread(rows[0].line);
     // Line ends can have got lost: "01 RCL 1   first 02 RCL 2   second 03 +".
     if (way.numbered && counts_of(slot_).rows == 1 && !result.steps.empty())
-        behind_.note_marked(result.steps[0].line, comment_, model());
+        page_.note_words(result.steps[0].line, comment_, model());
     settle_doubts(rows.size());
     if (result.unrecognized > 1)
         result.warning +=
@@ -87,8 +91,8 @@ void OneWay::settle_doubts(size_t rows) {
     // "15" between "LBL A" and "RTN" is no keycode.
     if (without_codes_.size() >= with_codes_) refuse_all(without_codes_);
     if (doubtful_remarks_.size() >= result.steps.size()) refuse_all(doubtful_remarks_);
-    const Counts& counts = counts_of(slot_);
-    const auto further = behind_.steps(rows, counts.rows + 1, counts.steps + 1, reader_);
+    auto further = behind_.steps(rows);
+    further.merge(page_.lines(any_columns_));
     result.crowded = !further.empty();
     for (const int line : further)
         refuse(line, format_text("Line %d holds more than one step. Write each in a line "
@@ -126,6 +130,7 @@ void OneWay::take(std::string_view row) {
     if (number.shown && !found.coded && found.steps.size() != 1) found = {};
     if (found.score >= 0) note_doubts(found, table ? "" : cells[0]);
     if (found.score < 0 && way.numbered && number.number < 0 && is_left_out(cells[0])) {
+        page_.note(line_, row, false);
         if (remarks_.empty())
             remark_ = format_text("Line %d was left out, as it is no step: %s.", line_,
                                   std::string(cut_at_character(row, shown_limit)).c_str());
@@ -162,6 +167,7 @@ void OneWay::note_doubts(const row_meaning& found, std::string_view text) {
         (could_be_number(found.steps) || reader_.is_number(text.substr(0, gap_after(text, 0)))))
         codes_or_number_.push_back(line_);
     behind_.note(line_, found, reader_, way.numbered);
+    if (!is_remark(found.comment)) page_.note(line_, found.comment, true);
 }
 
 void OneWay::add(const row_meaning& found, const step_number& number) {
@@ -175,6 +181,7 @@ void OneWay::add(const row_meaning& found, const step_number& number) {
     if (number.number >= 0) {
         uncounted_ = 0;
         ++counted_steps_;
+        page_.count(number.number, found.steps.size());
         if (in_order_) {
             counts.by_rows = counts.is_next_row(number.number);
             counts.by_steps = counts_steps;

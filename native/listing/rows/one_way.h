@@ -8,6 +8,7 @@
 
 #include "listing/rows/behind_steps.h"
 #include "listing/rows/listing_rows.h"
+#include "listing/rows/page_columns.h"
 #include "listing/rows/row_reader.h"
 #include "listing/rows/row_tables.h"
 
@@ -102,4 +103,5 @@ private:
     std::vector<int> doubtful_remarks_;
     size_t with_codes_ = 0;  // other rows, but for digits, which are their own keycodes
     BehindSteps behind_;
+    PageColumns page_;
 };

@@ -164,6 +164,7 @@ void RowReader::disagree(const step_sequence& codes, std::string_view name) {
     } else {
         one.score = unknown_mnemonic + static_cast<int>(codes[0].codes.size());
         one.mnemonic = cut_at_character(mnemonic, mnemonic_limit);
+        one.comment = name;  // with what follows it
     }
     consider(std::move(one));
 }
@@ -254,6 +255,9 @@ row_meaning RowReader::read_cells(const std::vector<std::string>& cells,
     if (end < keys.size()) comment = trim(keys.substr(end));
     if (!both || name.empty())
         return {.steps = codes, .score = one_alone, .coded = true, .comment = comment};
-    if (!agree(codes, name, comment)) disagree(codes, name);
+    if (!agree(codes, name, comment)) {
+        disagree(codes, name);
+        best_.comment += "\t" + comment;
+    }
     return std::move(best_);
 }

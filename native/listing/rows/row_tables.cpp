@@ -24,7 +24,7 @@ RowTable::RowTable(char separator, const Vocabulary& vocabulary, std::vector<lis
     for (auto& row : rows) {
         const size_t comment = inline_comment(row.text, separator);
         const bool commented = comment < row.text.size();
-        row.comment = row.text.substr(comment);
+        row.comment += row.text.substr(comment);
         row.text.resize(comment);
         if (vocabulary.has_codes())
             row.text = with_number_first(vocabulary.model, row.text, separator);
@@ -33,7 +33,16 @@ RowTable::RowTable(char separator, const Vocabulary& vocabulary, std::vector<lis
         only_numbers += alone && (number.rest.empty() || number.rest == "-");
         only_dashes += alone && number.rest == "-";
     }
-    std::erase_if(rows, [](const auto& row) { return trim(row.text).empty(); });
+    const auto titles =
+        std::ranges::find_if(rows, [](const auto& row) { return has_titles_twice(row.text); });
+    if (titles != rows.end()) {
+        columns_line = titles + 1 < rows.end() ? titles[1].line : 0;
+        rows.erase(titles);
+    }
+    const auto comments = std::ranges::stable_partition(
+        rows, [](const auto& row) { return !trim(row.text).empty(); });
+    remarks.assign(comments.begin(), comments.end());
+    rows.erase(comments.begin(), comments.end());
     const auto first =
         std::ranges::find_if(rows, [](const auto& row) { return is_digit(row.text[0]); });
     if (first != rows.end() &&
@@ -83,8 +92,9 @@ bool RowTable::could_part_cells(std::string_view model) {
 
 std::vector<RowTable> tables_of(const Vocabulary& vocabulary, std::vector<listing_row> rows) {
     const auto is_framed = [](const auto& row) { return row.text.starts_with('|'); };
+    const auto has_text = [](const auto& row) { return !row.text.empty(); };
     const bool framed =
-        static_cast<size_t>(std::ranges::count_if(rows, is_framed)) * 2 > rows.size();
+        std::ranges::count_if(rows, is_framed) * 2 > std::ranges::count_if(rows, has_text);
     for (auto& row : rows) {
         row.text = with_plain_signs(cut_at_character(row.text, row_limit + 4));
         if (framed && is_framed(row)) row.text.erase(0, 1);

@@ -12,6 +12,8 @@ constexpr size_t row_limit = 1023;
 struct RowTable {
     char separator;                 // or no_cells
     std::vector<listing_row> rows;  // without comments
+    std::vector<listing_row> remarks;
+    int columns_line = 0;  // the first row below the titles of several columns of steps; 0: none
     // Rows that begin with a number; with a higher one than the row before; with a dash behind it.
     size_t numbers = 0, counted = 0, dashed = 0;
     size_t only_numbers = 0;  // rows that have nothing else but a comment

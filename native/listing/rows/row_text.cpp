@@ -101,7 +101,17 @@ std::string without_quotes(const std::string& cell, char separator, bool always)
 std::string with_plain_signs(std::string_view row) { return respelled(row, signs); }
 
 bool stands_between_rows(std::string_view line) {
-    return is_rule(line) || is_column_titles(line.substr(0, inline_comment(line)));
+    return is_rule(line) ||
+           (is_column_titles(line.substr(0, inline_comment(line))) && !has_titles_twice(line));
+}
+
+bool has_titles_twice(std::string_view line) {
+    if (!is_column_titles(line)) return false;
+    const auto titles = words(line, " \t|,;\"");
+    for (size_t count = 1; count * 2 <= titles.size(); ++count)
+        if (std::equal(titles.begin() + static_cast<long>(count), titles.end(), titles.begin()))
+            return true;
+    return false;
 }
 
 step_number take_step_number(std::string_view model, std::string_view row) {
@@ -185,6 +195,8 @@ size_t remark_of(std::string_view text) {
 }
 
 bool is_remark(std::string_view text) { return remark_of(" " + std::string(text)) == 1; }
+
+bool is_on_stack(std::string_view text) { return character_count(trim(text)) <= 2; }
 
 size_t gap_after(std::string_view text, size_t first) {
     const size_t remark = remark_of(text);

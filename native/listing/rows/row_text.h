@@ -10,6 +10,8 @@
 std::string with_plain_signs(std::string_view row);
 // Rules and titles of columns.
 bool stands_between_rows(std::string_view line);
+// "Step  Keys      Step  Keys", as above pages with several columns of steps.
+bool has_titles_twice(std::string_view line);
 
 // "012", "12.", "1)", "001-42,21,11", "B-012", and "002u" for a step of USER mode.
 struct step_number {
@@ -33,6 +35,8 @@ size_t gap_after(std::string_view text, size_t first);
 // Where that remark begins; npos: there is none.
 size_t remark_of(std::string_view text);
 bool is_remark(std::string_view text);  // and nothing else
+// "x" and "2" are functions, or what comments say of the stack.
+bool is_on_stack(std::string_view text);
 // "LBL A, STO 1; RTN" by its signs.
 std::vector<std::string_view> parts_of(std::string_view text);
 

@@ -1,0 +1,105 @@
+#include "listing/rows/page_columns.h"
+
+#include <algorithm>
+
+#include "base/text.h"
+#include "base/words.h"
+#include "listing/text.h"
+
+namespace {
+constexpr size_t longest_column = 127;
+
+bool is_step(std::string_view text, RowReader& reader) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t|;,"), text.size()));
+    std::string row(trim(text.substr(0, inline_comment(text))));
+    std::ranges::replace(row, '|', '\t');
+    std::ranges::replace(row, '"', ' ');
+    return reader.begins_with_step(row) || reader.read_text(row, {}).score >= 0;
+}
+
+// Behind its number there can be a dash: "05 - SIN".
+bool is_counted_step(std::string_view text, RowReader& reader) {
+    return is_step(text, reader) || (text.starts_with('-') && is_step(text.substr(1), reader));
+}
+
+// "STO 1  ; sum" and "STO 1  (sum)" have comments of their own. "x  (sum)" can be one.
+bool has_comment(std::string_view text) {
+    const size_t comment = std::min(inline_comment(text), remark_of(text));
+    return comment < text.size() && !is_on_stack(text.substr(0, comment));
+}
+}  // namespace
+
+size_t next_column(std::string_view text, size_t at) {
+    const size_t gap = std::min(gap_after(text, at + 1), text.find(" | ", at));
+    return std::min(text.find_first_not_of(" \t|", gap), text.size());
+}
+
+std::string_view first_columns(std::string_view text, int count) {
+    while (text.starts_with("| ")) text = trim(text.substr(1));
+    size_t end = 0;
+    for (; count > 0 && end < text.size(); --count) end = next_column(text, end);
+    return trim(text.substr(0, end));
+}
+
+step_number number_in_column(std::string_view model, std::string_view text) {
+    const auto taken = take_step_number(model, text);
+    const size_t end = text.find_first_of("|;,");
+    if (taken.number >= 0 || end == text.npos) return taken;
+    auto first = take_step_number(model, text.substr(0, end));
+    if (!first.rest.empty() && first.rest != "-") return taken;
+    first.rest = text.substr(end);
+    return first;
+}
+
+void PageColumns::count(int number, size_t steps) {
+    counted_.insert(number);
+    expected_.insert({number + 1, number + static_cast<int>(steps)});
+}
+
+void PageColumns::note(int line, std::string_view text, bool apart) {
+    text = first_columns(text, columns_of_page);
+    for (size_t at = apart ? 0 : next_column(text, 0); at < text.size(); at = next_column(text, at))
+        columns_.push_back(
+            {line, std::string(first_columns(text.substr(at, longest_column), columns_of_step))});
+}
+
+void PageColumns::note_words(int line, std::string_view text, std::string_view model) {
+    bool quoted = false;
+    for (const auto word : words(text, " \t")) {
+        if (!quoted && is_digit(word[0])) {
+            const auto taken = number_in_column(model, {word.begin(), text.end()});
+            if (taken.number > 0) words_.push_back({line, taken.number, taken.rest});
+        }
+        quoted ^= std::ranges::count(word, '"') % 2 == 1;
+    }
+}
+
+std::set<int> PageColumns::lines(RowReader& reader) const {
+    std::set<int> found = lines_, beside;
+    std::vector<step_number> numbers;
+    std::vector<std::string> rows;
+    for (const auto& column : columns_)
+        rows.push_back(with_number_first(reader.model(), column.text, no_cells));
+    for (const auto& row : rows) {
+        numbers.push_back(number_in_column(reader.model(), row));
+        if (!numbers.back().rest.empty()) beside.insert(numbers.back().number);
+    }
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const int number = numbers[i].number;
+        const bool counted =
+            beside.contains(number) && number > 0 && (numbers[i].slot || is_next(number));
+        if ((counted &&
+             (beside.contains(number + 1) || is_counted_step(numbers[i].rest, reader))) ||
+            (has_comment(columns_[i].text) && is_step(rows[i], reader)))
+            found.insert(columns_[i].line);
+    }
+    // A single number can be in a comment; in a column others count on.
+    int highest = 0, tries = 100;
+    for (auto one = words_.rbegin(); one != words_.rend(); ++one) {
+        if (one->number < highest && is_next(one->number) && tries-- > 0 &&
+            is_counted_step(one->rest, reader))
+            found.insert(one->line);
+        highest = std::max(highest, one->number);
+    }
+    return found;
+}

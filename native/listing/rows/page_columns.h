@@ -1,0 +1,51 @@
+// Pages of handbooks have their steps in several columns: "01  RCL 1   first      05  +". There the
+// next steps look like comments of the first ones.
+#pragma once
+
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "listing/rows/row_reader.h"
+
+// Pages have a few columns of steps, or pictures of the stack beside them. Rows with many more have
+// steps in the first ones, too. To look at all of them in all ways would take minutes.
+constexpr int columns_of_page = 8, columns_of_step = 4;
+
+// Where the next one begins, behind a gap or a bar.
+size_t next_column(std::string_view text, size_t at);
+std::string_view first_columns(std::string_view text, int count);
+// "05 SIN" and "05|SIN".
+step_number number_in_column(std::string_view model, std::string_view text);
+
+class PageColumns {
+public:
+    // A row's own number, and how many steps it has.
+    void count(int number, size_t steps);
+    // What follows a step, or is no step; with `apart` there is a gap before it.
+    void note(int line, std::string_view text, bool apart);
+    // Without its line ends a page is a single row: "01 RCL 1 first 02 RCL 2 second 03 +".
+    void note_words(int line, std::string_view text, std::string_view model);
+    void add(int line) { lines_.insert(line); }
+    // Those with steps in further columns.
+    std::set<int> lines(RowReader&) const;
+
+private:
+    bool is_next(int number) const {
+        return expected_.contains(number) && !counted_.contains(number);
+    }
+
+    std::set<int> lines_;
+    std::set<int> counted_, expected_;  // numbers of rows, and what can follow them
+    struct Column {
+        int line;
+        std::string text;
+    };
+    std::vector<Column> columns_;
+    struct Numbered {
+        int line, number;
+        std::string_view rest;
+    };
+    std::vector<Numbered> words_;
+};
