@@ -46,6 +46,7 @@ public:
             if (lines.line().size() > hp41_row_limit) return fail();
             if (lines.line().starts_with('#')) {
                 if (!take_header(lines.line(), !begun)) return fail();
+                rows.push_back({line_, 0, "", std::string(lines.line())});
             } else if (!stands_between_rows(row) && (begun || !is_size(row))) {
                 begun |= !row.empty();
                 if (begun && commented_ && !headed_) return fail();
