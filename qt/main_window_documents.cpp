@@ -54,10 +54,9 @@ void MainWindow::buildFileMenu() {
 
     chooseMenu = menu->addMenu(tr("&Choose Calculator"));
     chooseMenu->setToolTipsVisible(true);
-    // Reading all calculators takes a moment that the start of the program does not have.
-    connect(chooseMenu, &QMenu::aboutToShow, this, [this] {
-        if (chooseMenu->isEmpty()) refreshCatalog();
-    });
+    // Reading all calculators takes a moment that the start of the program does not have. People
+    // come here again when they have mended one, or brought another.
+    connect(chooseMenu, &QMenu::aboutToShow, this, &MainWindow::refreshCatalog);
     add(
         menu, tr("&Open Calculator..."), [this] { openCalculatorDialog(); }, QKeySequence::Open);
     QMenu* skins = menu->addMenu(tr("Select &skin"));

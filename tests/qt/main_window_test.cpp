@@ -118,6 +118,12 @@ TEST_F(Window, ChoosesFromTheCatalog) {
     QMenu* choose = submenu(window, "Choose Calculator");
     emit choose->aboutToShow();
     ASSERT_EQ(choose->actions().size(), 2);
+    mini.write("11c/mini.face", "nonsense");
+    emit choose->aboutToShow();
+    EXPECT_FALSE(entry(choose, "HP-11c"));
+    EXPECT_FALSE(choose->actions().last()->isEnabled()) << "the reason";
+    mini.write("11c/mini.face", MiniCalculator::face);
+    emit choose->aboutToShow();
     QAction* chosen = entry(choose, "HP-11c");
     ASSERT_TRUE(chosen);
     chosen->trigger();
