@@ -30,7 +30,10 @@ bool is_protected(const qd_card_library& library, const qd_card_entry* entry, bo
     return card ? card->band && card->band->protects() : known;
 }
 
+unsigned bit_of(int side) { return 1u << (side - 1); }
+
 card_band band_of(const qd_card_library& library, const qd_card_entry& entry) {
+    const auto [side, other] = opposite_side(library, entry);
     card_band band;
     band.pac = entry.pac;
     band.id = entry.id;
@@ -38,12 +41,12 @@ card_band band_of(const qd_card_library& library, const qd_card_entry& entry) {
     band.name = entry.shown_name();
     band.title = entry.title;
     band.labels = entry.labels;
-    band.side = opposite_side(library, entry).side;
-    band.clipped = library.user(entry) ? 0 : 3;
+    band.side = side;
+    const bool own = library.user(entry);
+    if (!own || is_protected(library, &entry)) band.clipped |= bit_of(band.side);
+    if (!own || is_protected(library, other)) band.clipped |= bit_of(3 - band.side);
     return band;
 }
-
-unsigned bit_of(int side) { return 1u << (side - 1); }
 
 // The reader's motor runs on for a moment after a card has left.
 void wait_for_reader(qdq_app& app) {
@@ -120,11 +123,6 @@ bool qd_card_show(qdq_app& app, const qd_card_library& library, const qd_card_en
     if (!qd_card_can_show(app, entry)) return false;
     card_band band = band_of(library, entry);
     band.hp65_source = entry.hp65 && !qd_is_hp65(app);
-    if (library.user(entry)) {
-        const qd_card_entry* other = opposite_side(library, entry).other;
-        if (is_protected(library, &entry)) band.clipped |= bit_of(band.side);
-        if (is_protected(library, other)) band.clipped |= bit_of(3 - band.side);
-    }
     message = band.name +
               " is shown above A–E. Memory is unchanged. It stays shown while you load cards from "
               "the same program.";

@@ -299,6 +299,8 @@ TEST_F(Collection, KnowsWhichSidesOfAnOwnCardAreProtected) {
     open("67");
     ASSERT_TRUE(qd_card_show(*app, library, library.entries[0], message));
     EXPECT_EQ(qd_card_band(*app)->clipped, 2u);
+    const qd_card_vector picture = qd_card_entry_picture(library, library.entries[1]);
+    EXPECT_TRUE(picture.tab1_intact && !picture.tab2_intact);
     ASSERT_TRUE(load(0)) << message;
     EXPECT_EQ(qd_card_slot(*app).inserted.clipped, 2u);
     ASSERT_TRUE(load(1)) << message;
