@@ -12,11 +12,20 @@
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QWheelEvent>
 
 #include "bridge/qdq.h"
 #include "paper_font.h"
 
 namespace qdq {
+namespace {
+
+// The wheel is for the page. On its way it would choose whatever the pointer comes to lie on.
+struct Choice : QComboBox {
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+};
+
+}  // namespace
 
 SettingsDialog::SettingsDialog(const qdq_app* app, QWidget* parent)
     : QDialog(parent), page(new QWidget), column(new QVBoxLayout(page)), rows(new QFormLayout) {
@@ -78,7 +87,7 @@ void SettingsDialog::addBox(const QString& text, const Setting<bool>& setting) {
 
 void SettingsDialog::addChoice(const QString& text, const QStringList& texts, int current,
                                std::function<void(int)> keep) {
-    auto* choice = new QComboBox;
+    auto* choice = new Choice;
     choice->addItems(texts);
     choice->setCurrentIndex(current);
     rows->addRow(text, choice);

@@ -255,6 +255,9 @@ TEST_F(Settings, KeepTheMemoryUnlessTheUserObjects) {
         "Auto Save Files, Auto Save On Exit, Show Title Bar, Show Menu Bar, Sound, Clock from "
         "the computer");
     EXPECT_EQ(choice("Semantic")->currentText(), "Semantic");
+    QWheelEvent wheel({9, 9}, {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(choice("Always start a new calculator"), &wheel);
+    EXPECT_EQ(choice("Always start a new calculator")->currentIndex(), 0) << "the page is rolled";
     box("Sound")->setChecked(false);
     close(false);
     EXPECT_TRUE(qdq::settings().value("sound", true).toBool()) << "cancelled";
