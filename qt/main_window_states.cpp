@@ -246,12 +246,13 @@ void MainWindow::saveStateAs() {
 
 void MainWindow::resetCalculator() {
     if (!face->app()) return;
+    // Many clear their program when they start.
+    const auto reset = [this] {
+        qdq_reset(face->app());
+        return true;
+    };
     ask(this, QMessageBox::Question, "Quenderil+", tr("Reset the calculator?"),
-        {{QMessageBox::No}, {QMessageBox::Yes, [this] {
-                                 cancelPaste(false);
-                                 qdq_reset(face->app());
-                                 wake();
-                             }}});
+        {{QMessageBox::No}, {QMessageBox::Yes, [=, this] { replaceCalculator(reset); }}});
 }
 
 void MainWindow::factoryReset() {

@@ -15,6 +15,7 @@
 #include <QToolTip>
 
 #include "base/files.h"
+#include "bridge/program_editor.h"
 #include "core/mini_calculator.h"
 #include "face_widget.h"
 #include "main_window.h"
@@ -422,6 +423,32 @@ TEST_F(Documents, AFactoryResetClearsAfterSaving) {
     }
     restart();
     EXPECT_EQ(QDir(StateFiles::folder(StateFiles::Saved)).entryList({"rpn-*-*.qsv"}).size(), 1);
+}
+
+TEST_F(Documents, AProgramThatAResetClearsIsKept) {
+    const auto editor = qdq_pm_create();
+    const auto firstStep = [&] {
+        qdq_pm_open(*editor, window->app(), 0);
+        const auto rows = qdq_pm_rows(*editor);
+        return rows.empty() ? "" : rows[0].codes;
+    };
+    window->openDocument(KEYED_SKIN);
+    run();
+    EXPECT_EQ(firstStep(), "13 00");
+    ASSERT_TRUE(qdq_pm_edit(*editor, "replace", 0, "51") && qdq_pm_apply(*editor));
+    window->action("Reset...")->trigger();
+    answer(QMessageBox::Yes);
+    run();
+    EXPECT_EQ(firstStep(), "13 00");
+    qdq_pm_close(*editor);
+    restart();
+    const QDir kept(StateFiles::folder(StateFiles::Saved));
+    const QStringList aside = kept.entryList({"25-*-*.qsv"});
+    ASSERT_EQ(aside.size(), 1);
+    window->openDocument(KEYED_SKIN);
+    window->openDocument(kept.filePath(aside[0]));
+    EXPECT_EQ(firstStep(), "51");
+    qdq_pm_close(*editor);
 }
 
 TEST_F(Documents, FirmwareIsOnlyAChoiceWhereThereIsOne) {
