@@ -376,6 +376,26 @@ TEST(Formats, RefuseWhatTheirFilesWouldLose) {
               "Orvane format cannot hold step 2 (f COS): its file has no way to keep slots apart.");
 }
 
+TEST(Formats, NameInstructionsAsTheirProgramsDo) {
+    const struct {
+        const char *format, *model, *codes, *text, *row;
+    } rows[] = {
+        {"orvane", "16c", "42 22", "", "001 {    42 22 } f x↔I"},
+        {"orvane", "16c", "34", "", "001 {       34 } x↔y"},
+        {"hp41uc", "41cx", "", "SIGMAREG 11", "SREG 11\r\n"},
+        {"hp41uc", "41cx", "", "SIGMAREG IND X", "SREG IND X\r\n"},
+        {"hp41uc", "41cx", "", "\"A\"\"", "\"A\\x22\"\r\n"},
+    };
+    for (const auto& row : rows) {
+        qd_program program;
+        program.model = row.model;
+        program.steps.emplace_back().text = row.text;
+        for (const auto code : words(row.codes)) program.steps[0].codes.emplace_back(code);
+        const std::string text = written_as(row.format, program);
+        EXPECT_NE(text.find(row.row), text.npos) << text;
+    }
+}
+
 // Whatever a file can hold comes back as it was. The steps of each model make programs as long as
 // it can hold.
 TEST(Formats, ReadBackEveryInstructionAsItself) {

@@ -66,8 +66,10 @@ std::string text_of_bytes(std::string_view written) {
     return digits;
 }
 
-// Within a text ">" would append, and "^" is written as it is.
+// Within a text a quote would end it, ">" would append, and "^" is written as it is.
 void adapt_quoted(std::string& text) {
+    for (size_t at = text.find('"'); (at = text.find('"', at + 1)) < text.size() - 1;)
+        text.replace(at, 1, "\\x22");
     if (text.starts_with("|-\"")) text.replace(0, 2, ">");
     if (text.starts_with("\">")) text.replace(1, 1, "\\x3E");
     for (size_t at; (at = text.find("\\x5E")) != text.npos;) text.replace(at, 4, "^");
@@ -92,6 +94,7 @@ bool row(const qd_program& program, size_t place, std::string& text, const char*
                 line = theirs;
                 break;
             }
+        if (line.starts_with("SIGMAREG ")) line.replace(0, 8, "SREG");
         for (const auto operation : arithmetic)
             if (line.starts_with(operation)) line.replace(2, 3, {operation[4]});
         for (const auto name_before : two_digits)

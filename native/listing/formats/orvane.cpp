@@ -70,7 +70,7 @@ std::string simulator_name(const qd_program_step& step) {
 
 std::string hp16c_name(std::string_view text) {
     constexpr Spelling changes[] = {
-        {"R↓", "R⬇"}, {"R↑", "R⬆"},         {"X⇄Y", "x↔y"},      {"X⇄", "x↔"},
+        {"R↓", "R⬇"}, {"R↑", "R⬆"},         {"X⇄Y", "x↔y"},      {"x⇄", "x↔"},
         {"−", "-"},   {"dbl mult", "DBL×"}, {"DBL div", "DBL÷"},
     };
     if (text == "g √") return "g √x";
