@@ -1,5 +1,6 @@
 #include "programs/readback.h"
 
+#include "base/text.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "engine/calcdef.h"
@@ -69,6 +70,13 @@ bool drop_first_part(sim_handle& sim, int size) {
     return true;
 }
 
+// The HP-95C counts the steps of its four programs, each in three digits.
+std::optional<int64_t> hp95c_steps(sim_handle& sim, char slot) {
+    constexpr int places[] = {49, 50, 57, 60};
+    const uint64_t count = sim_read_ram(sim, places[slot - 'A']).value_or(0) & 0xFFF;
+    return parse_integer(format_text("%lX", count), 10);
+}
+
 int program_size_15c_192(sim_handle& sim) {
     const uint64_t end = sim_read_ram(sim, 22).value_or(0);
     if (!(end & 0xFFF)) return 0;
@@ -105,7 +113,11 @@ std::optional<std::vector<qd_shown_step>> qd_hp95c_read_program(const qdq_app& a
     Machine copy;
     std::string error;
     if (!copy_machine(copy, app.machine, error)) return std::nullopt;
-    return readback(copy, "95c", slot, qd_program_max_steps("95c"));
+    const auto count = hp95c_steps(*copy.sim, slot);
+    auto steps = readback(copy, "95c", slot, qd_program_max_steps("95c"));
+    // A program that was read in part would be written back so.
+    if (steps && static_cast<int64_t>(steps->size()) != count) steps.reset();
+    return steps;
 }
 
 std::string readback_text(const std::vector<qd_shown_step>& steps) {

@@ -30,9 +30,16 @@ struct double_memory {
     int key = 0;
     int slips = 0;       // how many keys it will miss
     int stop_after = 0;  // breaks down after so many keys
-    std::array<uint64_t, 4> ram{};
+    std::array<uint64_t, 64> ram{};
 
     int& count() { return counts[static_cast<size_t>(slot)]; }
+    // Where the HP-95C has the lengths of its programs, in decimal digits.
+    void tell_counts() {
+        constexpr size_t places[] = {49, 50, 57, 60};
+        for (size_t n = 0; n < counts.size(); ++n)
+            ram[places[n]] = static_cast<uint64_t>(counts[n] / 100 << 8 | counts[n] / 10 % 10 << 4 |
+                                                   counts[n] % 10);
+    }
     uint16_t& step(int number) { return steps[static_cast<size_t>(slot * 256 + number)]; }
 };
 
@@ -191,6 +198,7 @@ public:
                 m.user = !m.user;
                 break;
         }
+        if (profile.slots) m.tell_counts();
     }
 
     // In USER mode the same keys are the next entry, "44 11 u".
@@ -279,15 +287,15 @@ inline const processor_ops double_processor{
     .execute_instruction = KeyedDouble::cycle,
     .get_max_rom_bank = [](sim_handle&) { return 1; },
     .get_max_rom_addr = [](sim_handle&) { return 256; },
-    .get_max_ram_addr = [](sim_handle&) { return 4; },
-    .ram_installed = [](sim_handle&, int address) { return address < 4; },
+    .get_max_ram_addr = [](sim_handle&) { return 64; },
+    .ram_installed = [](sim_handle&, int address) { return address < 64; },
     .read_ram = [](sim_handle& sim, int address) -> std::optional<uint64_t> {
-        if (address < 0 || address > 3) return std::nullopt;
+        if (address < 0 || address > 63) return std::nullopt;
         return memory_of(sim).ram[static_cast<size_t>(address)];
     },
     .write_ram =
         [](sim_handle& sim, int address, uint64_t value) {
-            if (address < 0 || address > 3) return false;
+            if (address < 0 || address > 63) return false;
             memory_of(sim).ram[static_cast<size_t>(address)] = value;
             return true;
         },

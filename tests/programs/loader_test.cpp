@@ -146,6 +146,8 @@ TEST_F(Loader, FillsSlotsOfAnHP95C) {
     EXPECT_EQ(report.readback_text, "B-001  44\nB-002  42\nD-001  41\nD-002  21\n");
     EXPECT_EQ(readback_text(*qd_hp95c_read_program(*app, 'A')), "A-001  22\n")
         << "it was not named";
+    memory().ram[50] = 3;
+    EXPECT_FALSE(qd_hp95c_read_program(*app, 'B')) << "the display shows two of three steps";
     program.steps[3].bank = 'B';
     EXPECT_EQ(load(program), 5);
     EXPECT_EQ(report.message,
