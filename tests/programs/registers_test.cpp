@@ -132,6 +132,9 @@ TEST_F(Registers, AreChangedWhereTheyLie) {
     EXPECT_EQ(sim_read_ram(*app->machine.sim, 497), 0x10000041422043);
     EXPECT_EQ(set(row_kind::user, "R01", "\"ABCDEFG\""),
               "An HP-41 register holds at most six ALPHA characters.");
+    put("497", 0x10'0000'0D7E'1D5E);
+    EXPECT_EQ(set(row_kind::user, "R01", "\"A" + value("R01").substr(1)), "");
+    EXPECT_EQ(sim_read_ram(*app->machine.sim, 497), 0x10'0041'0D7E'1D5E) << "its signs stay";
     EXPECT_EQ(set(row_kind::flag, "07", "1"), "");
     EXPECT_EQ(sim_read_ram(*app->machine.sim, 14), 0x0C048000 | uint64_t{1} << 48);
     EXPECT_EQ(set(row_kind::flag, "07", "yes"), "A flag is 1 (set) or 0 (clear).");

@@ -16,6 +16,7 @@
 #include "hp41/memory.h"
 #include "programs/redisplay.h"
 #include "programs/registers/flags.h"
+#include "programs/registers/format.h"
 #include "programs/registers/source.h"
 #include "programs/registers/status_16c.h"
 
@@ -51,33 +52,31 @@ bool store(qdq_app& app, const register_row& row, const wide_integer& value, std
     return true;
 }
 
+std::optional<std::string> alpha_codes(std::string_view text, std::string& error) {
+    auto codes = qd_hp41_alpha_codes(text);
+    if (!codes) error = "The calculator has no such character.";
+    return codes;
+}
+
 // Six characters at most, the last one on the right.
 std::optional<uint64_t> alpha_value(std::string_view text, std::string& error) {
-    constexpr uint64_t alpha_data = 0x10;
     constexpr size_t most = 6;
     text.remove_prefix(1);
     if (text.ends_with('"')) text.remove_suffix(1);
-    if (text.size() > most) {
+    const auto codes = alpha_codes(text, error);
+    if (!codes) return std::nullopt;
+    if (codes->size() > most) {
         error = "An HP-41 register holds at most six ALPHA characters.";
         return std::nullopt;
     }
     uint64_t value = 0;
-    for (const char c : text) {
-        if (c < 32 || c > 126) {
-            error = "Use printable ASCII characters in ALPHA text.";
-            return std::nullopt;
-        }
-        value = value << 8 | static_cast<uint64_t>(c);
-    }
-    return value | alpha_data << 48;
+    for (const char c : *codes) value = value << 8 | static_cast<uint8_t>(c);
+    return value | hp41_alpha_data << 48;
 }
 
 bool store_alpha(qdq_app& app, std::string_view text, std::string& error) {
-    const auto codes = qd_hp41_alpha_codes(text);
-    if (!codes) {
-        error = "The calculator has no such character.";
-        return false;
-    }
+    const auto codes = alpha_codes(text, error);
+    if (!codes) return false;
     if (codes->size() > qd_mem_alpha_length) {
         error = "The ALPHA register holds at most 24 characters.";
         return false;

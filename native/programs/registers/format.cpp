@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "base/hp41_characters.h"
 #include "base/text.h"
 #include "engine/tables.h"
-#include "hp41/register_value.h"
 #include "programs/registers/own.h"
 #include "programs/registers/sheets.h"
 #include "programs/registers/voyager.h"
@@ -13,7 +13,6 @@ namespace {
 
 constexpr const char* unavailable = "Unavailable";
 constexpr int most_decimals = 9, most_digits = 10;
-constexpr uint64_t alpha_data = 0x10;  // in the highest byte of an HP-41's register
 
 register_format format_41(const register_source& source) {
     register_format format;
@@ -76,6 +75,14 @@ std::string scientific(const register_format& format, qd_y_real real, int rounde
                        exponent < 0 ? '-' : ' ', std::abs(exponent));
 }
 
+// All that the calculator can show, so that a text can be edited without losing any of it.
+std::string alpha_text(uint64_t value) {
+    std::string codes;
+    for (int byte = 5; byte >= 0; --byte)
+        if (const auto code = static_cast<char>(value >> 8 * byte)) codes += code;
+    return '"' + qd_hp41_alpha_text(codes) + '"';
+}
+
 // It would be shown as zero.
 bool vanishes(const qd_y_real& real, int decimals) {
     if (!real.mantissa) return false;
@@ -134,8 +141,8 @@ register_format display_mode(const register_source& source) {
 std::string value_text(const register_source& source, const register_format& format, uint64_t value,
                        uint64_t high) {
     if (format.integer) return qd_y_integer_text(format, value, high, format.window);
-    if (source.platform() == platform_coconut && value >> 48 == alpha_data)
-        return qd_debug_value(value, true);
+    if (source.platform() == platform_coconut && value >> 48 == hp41_alpha_data)
+        return alpha_text(value);
     if (const auto matrix = matrix_named(source, value)) {
         register_format named = format;
         named.matrix_rows = matrix->rows;
