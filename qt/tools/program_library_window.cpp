@@ -148,20 +148,26 @@ void ProgramLibraryWindow::loadSelected() {
         showMessage(this, QMessageBox::Warning, windowTitle(), text);
         return;
     }
-    const auto replace = [=, this] { load(index, true); };
-    const auto add = [=, this] { load(index, false); };
-    const bool choice = plan.kind == qdq_plan::may_clear;
+    const std::function<void()> replace = [=, this] { load(index, true); };
+    const std::function<void()> add = [=, this] { load(index, false); };
+    const bool choice = plan.kind == qdq_plan::may_clear, adds = plan.kind == qdq_plan::adds;
     host.ask(
         this, QMessageBox::Question, windowTitle(), text,
         choice ? Answers{{QMessageBox::Yes, replace}, {QMessageBox::No, add}, {QMessageBox::Cancel}}
-               : Answers{{QMessageBox::Ok, replace}, {QMessageBox::Cancel}});
+               : Answers{{QMessageBox::Ok, adds ? add : replace}, {QMessageBox::Cancel}});
 }
 
 void ProgramLibraryWindow::load(int program, bool replace) {
     std::string message;
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);  // all its keys are pressed now
-    const bool loaded = qdq_programs_load(library.get(), app(), program, replace, message);
-    QGuiApplication::restoreOverrideCursor();
+    const auto run = [&] {
+        QGuiApplication::setOverrideCursor(Qt::WaitCursor);  // all its keys are pressed now
+        const bool done = qdq_programs_load(library.get(), app(), program, replace, message);
+        QGuiApplication::restoreOverrideCursor();
+        return done;
+    };
+    // What it replaces may have been typed just now, and be in no file.
+    const bool loaded = replace ? host.replaceCalculator(run) : run();
+    if (message.empty()) return;  // the user keeps what could not be saved
     const QString text = QString::fromStdString(message);
     host.calculatorChanged();
     status->setText(loaded ? text : tr("The listing was not keyed in; see the message."));

@@ -244,13 +244,19 @@ TEST_F(Programs, ComeFromTheLibraryWithTwoClicks) {
     EXPECT_EQ(steps(memory), "");
     auto& library = open<qdq::ProgramLibraryWindow>("Program Library...");
     EXPECT_EQ(status(library), "1 book(s), 1 programs for this calculator.");
+    insert(memory, "51: +");
+    press(memory, "Apply");
     press(library, "Load");
     answer(QMessageBox::Ok);
     EXPECT_EQ(answer(QMessageBox::Ok).left(29), "Loaded and verified 23 steps ");
+    EXPECT_EQ(status(library).left(20), "Loaded and verified ");
     EXPECT_EQ(steps(memory).left(12), "STO 0; R↓; 2") << "the other window shows it, too";
     press(library, "Load");
     answer(QMessageBox::Cancel);
     EXPECT_FALSE(box());
+    window->close();
+    const QDir states(qdq::StateFiles::folder(qdq::StateFiles::Saved));
+    EXPECT_EQ(states.entryList({"25-*-*.qsv"}).size(), 1) << "with the program that it replaced";
 }
 
 TEST(Hp41Programs, AreMadeEditedAndKeptByName) {
