@@ -82,12 +82,12 @@ bool Scan::next() {
 
 // Between upright edges, as in the body of a rectangle, every row is like the one before.
 int Scan::rows_alike() const {
-    if (ended_) return 0;
+    if (ended_) return no_row;
     int first = y_ * sub_rows_;
     int until =
         next_slope_ < slopes_.size() ? slopes_[next_slope_].first : clip_.bottom * sub_rows_;
     for (const Slope& slope : active_) {
-        if (slope.step != 0 || slope.first > first) return 0;
+        if (slope.step != 0 || slope.first > first) return no_row;
         until = std::min(until, slope.last);
     }
     return static_cast<int>(std::floor(static_cast<double>(until) / sub_rows_));

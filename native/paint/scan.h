@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <limits>
 #include <vector>
 
 #include "paint/outline.h"
@@ -50,6 +51,7 @@ private:
     std::vector<uint8_t> coverage_;
     int low_ = 0, high_ = 0;  // the part of change_ in use
     bool ended_ = false;      // a slope did, within the row
-    int alike_until_ = 0;     // rows before this one have the coverage of the last
+    static constexpr int no_row = std::numeric_limits<int>::min();
+    int alike_until_ = no_row;  // rows before this one have the coverage of the last
     int y_ = 0, left_ = 0, count_ = 0;
 };

@@ -129,6 +129,17 @@ TEST(Raster, APartPaintedAloneEqualsThatPartOfTheWhole) {
                 << x << ", " << y;
 }
 
+// What was moved into a picture may have begun above it.
+TEST(Raster, PaintsTheSameAboveRowNull) {
+    Outline low, high;
+    low.ellipse(5, 5, 30, 30);
+    high.ellipse(5, -35, 30, 30);
+    Picture below(40, 40), above(40, 40);
+    qd_outline_fill(below, low, red, FillRule::non_zero);
+    qd_outline_fill(Canvas(above, 0, -40), high, red, FillRule::non_zero);
+    EXPECT_EQ(above.pixels, below.pixels);
+}
+
 TEST(Raster, TexturesStayWithinTheirStrengthAndDifferBySeed) {
     for (uint32_t kind : {QD_TEXTURE_SHEEN, QD_TEXTURE_BRUSHED, QD_TEXTURE_GRAIN}) {
         std::vector<uint32_t> before;
