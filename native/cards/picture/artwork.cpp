@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <climits>
 
 #include "base/files.h"
 #include "base/text.h"
@@ -11,6 +10,7 @@ namespace {
 
 constexpr size_t largest_file = 1024 * 1024;
 constexpr size_t most_drawings = 16;  // graphics, and legends
+constexpr int farthest = 100'000;     // ten cards away: nobody sees what lies there
 
 std::string text_value(std::string_view text, size_t bytes) {
     return std::string(cut_at_character(trim(text), bytes));
@@ -22,8 +22,8 @@ int leading_number(std::string_view text) {
     if (text.starts_with('+')) text.remove_prefix(1);
     int value = 0;
     const auto end = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (end.ec == std::errc::result_out_of_range) return text[0] == '-' ? INT_MIN : INT_MAX;
-    return value;
+    if (end.ec == std::errc::result_out_of_range) return text[0] == '-' ? -farthest : farthest;
+    return std::clamp(value, -farthest, farthest);
 }
 
 // The next word, cut to the given length; the text goes on behind it.

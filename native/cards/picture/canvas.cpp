@@ -52,7 +52,7 @@ void fill_path(const card_canvas& canvas, std::string_view path, uint32_t colour
     const double scale = canvas.design_width / 10000;
     Outline outline;
     bool move = false;
-    const auto number = [&path](int& value) {
+    const auto number = [&path](int16_t& value) {
         path.remove_prefix(std::min(path.find_first_not_of(' '), path.size()));
         if (path.starts_with('+')) path.remove_prefix(1);
         const auto end = std::from_chars(path.data(), path.data() + path.size(), value);
@@ -67,7 +67,7 @@ void fill_path(const card_canvas& canvas, std::string_view path, uint32_t colour
             path.remove_prefix(1);
             continue;
         }
-        int x, y;  // anything else, such as "Z", ends the path
+        int16_t x, y;  // anything else, such as "Z", ends the path
         if (!number(x) || !number(y)) break;
         if (move)
             outline.move_to(x * scale, y * scale);

@@ -49,6 +49,7 @@ bool reaches_up(std::string_view text) {
 FittedLine fit_line(const card_canvas& canvas, std::string_view text, double tracking, double size,
                     double room) {
     const double width = Lettering(canvas, text, tracking).ink_width(size);
+    room = std::max(room, 0.0);
     if (width <= room) return {size, width};
     return {size * room / width, room};
 }
