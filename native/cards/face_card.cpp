@@ -77,7 +77,9 @@ bool qd_face_card_cut(qdq_app& app, const Canvas& canvas, const qd_rect& face,
                       const qd_rect& band) {
     if (canvas.empty()) return false;
     Picture outline(canvas.width, canvas.height);
-    if (!paint_in_holder(app, qd_face_card(app).artwork, outline, face, band)) return false;
+    qd_card_vector card = qd_face_card(app).artwork;
+    card.scale_percent = 100;  // its texts fill the band, however small the skin shows the picture
+    if (!paint_in_holder(app, card, outline, face, band)) return false;
     for (size_t i = 0; i < outline.pixels.size(); ++i)
         canvas.pixels[i] = scale_pixel(canvas.pixels[i], outline.pixels[i] >> 24);
     return true;

@@ -7,6 +7,7 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "cards/card_file.h"
+#include "cards/face_card.h"
 #include "cards/geometry.h"
 #include "cards/library_card.h"
 #include "cards/reader.h"
@@ -341,6 +342,20 @@ TEST_F(Collection, IsTranslatedWhileNothingChanges) {
     EXPECT_FALSE(qd_card_translation_load(*app, library, card, offer.ticket, message));
     EXPECT_EQ(message, "Switch to RUN before loading the translation.");
     EXPECT_FALSE(qd_card_translation_candidate(*app, library.entries[0]));
+}
+
+// A skin may show the picture of a card small. Its texts are laid out for the whole place.
+TEST_F(Cards, KeepTheirTextsWholeWhereTheirPictureIsSmall) {
+    open("67");
+    app->skin.kml.card_scale = 50;
+    ASSERT_TRUE(qd_card_insert_blank(*app));
+    const Picture& shown = app->view.shown.live_pixels;
+    const qd_card_geometry& geometry = qd_card_place(*app)->geometry;
+    const qd_rect &card = geometry.card_rect, &title = geometry.band_rect;
+    Picture texts(card.w, card.h, 0xffffffff);
+    ASSERT_TRUE(qd_face_card_cut(*app, texts, {0, 0, shown.width, shown.height}, card));
+    for (const int x : {title.x + 1, title.right() - 1})
+        EXPECT_EQ(Canvas(texts).row(title.bottom() - card.y)[x - card.x], 0xffffffff) << x;
 }
 
 // The faces of these calculators have a window for it, or a holder.
