@@ -1,5 +1,6 @@
 #include "hp75/clock.h"
 
+#include <algorithm>
 #include <cmath>
 #include <ctime>
 
@@ -53,7 +54,9 @@ void hp75_advance_time(hp75_machine& m, double seconds) {
     m.clock.fraction += seconds * per_second;
     const double whole = std::floor(m.clock.fraction);
     m.clock.fraction -= whole;
-    m.clock.timer = (m.clock.timer + static_cast<uint64_t>(std::fmod(whole, 0x1p40))) & count_mask;
+    const uint64_t count = m.clock.timer + static_cast<uint64_t>(std::fmod(whole, 0x1p40));
+    m.clock.timer = count & count_mask;
+    if (count > count_mask) m.clock.wrong = true;  // it begins again, two years ago
 }
 
 void hp75_set_clock(hp75_machine& m, const hp75_date& date) {
@@ -76,9 +79,10 @@ hp75_date hp75_local_time() {
 }
 
 void hp75_set_right(hp75_machine& m) {
-    constexpr double longest = 0x1p26;  // the count begins again
+    constexpr double longest = 0x1p25;  // half of what the count holds: more, and it began again
     const double behind = hp75_clock_behind(m, hp75_local_time());
-    if (behind > 0 && behind < longest)
+    const double left = static_cast<double>(count_mask - m.clock.timer) / per_second;
+    if (behind > 0 && behind < std::min(longest, left))
         hp75_advance_time(m, behind);
     else
         add_to_offset(m, static_cast<uint64_t>(static_cast<int64_t>(behind * per_second)));

@@ -41,4 +41,21 @@ TEST_F(Hp75Clock, IsSetRightInEitherDirection) {
     }
 }
 
+// After two years its count is full, while it runs or while the program is closed.
+TEST_F(Hp75Clock, IsRightWhenItsCountBeginsAgain) {
+    static int64_t now;
+    settings().wall_clock = [] { return now; };
+    machine().follows_host_clock = true;
+    for (const bool runs : {true, false}) {
+        now = int64_t{1'800'000'000} * 1'000'000;
+        machine().clock.timer = (uint64_t{1} << 40) - 16384 * 60;
+        hp75_set_right(machine());
+        now += int64_t{hour} * 1'000'000;
+        if (runs) hp75_advance_time(machine(), hour);
+        machine().clock.wrong |= !runs;
+        run(1);
+        EXPECT_EQ(hp75_clock_behind(machine(), hp75_local_time()), 0) << runs;
+    }
+}
+
 }  // namespace
