@@ -295,12 +295,17 @@ std::string hp75_write_loader(const std::string& path, const std::vector<hp75_fi
     if (records > most) return "The files chosen are larger than 16 MB.";
     auto volume = records <= small ? lif_volume::create(small, 16, "LOADER", {})
                                    : lif_volume::create(most, 250, "LOADER", {});
-    std::string wrong;
-    for (const hp75_file& file : files)
-        if (!file.data.empty() && wrong.empty())
-            wrong = volume.add({file.name, file.lif_type, 0, 0, file.date, file.volume}, file.data);
+    for (const hp75_file& file : files) {
+        if (file.data.empty()) continue;
+        const std::string wrong =
+            volume.add({file.name, file.lif_type, 0, 0, file.date, file.volume}, file.data);
+        // Two names can be one when they are shortened.
+        if (!wrong.empty())
+            return file.name + " cannot be loaded together with the others: " + wrong +
+                   ". Load it alone.";
+    }
     const std::string_view bytes(reinterpret_cast<const char*>(volume.image().data()),
                                  volume.image().size());
-    if (wrong.empty() && qd_write_file_atomic(path, bytes)) return {};
+    if (qd_write_file_atomic(path, bytes)) return {};
     return "The loader's image could not be written to " + path + ".";
 }

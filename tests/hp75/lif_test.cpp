@@ -149,6 +149,9 @@ TEST_F(Hp75Files, AreFoundOnDiscs) {
     const auto again = hp75_read_files(folder / "loader.lif", error);
     ASSERT_TRUE(again) << error;
     EXPECT_EQ(again->files[1].data, file);
+    EXPECT_EQ(hp75_write_loader(folder / "loader.lif", {set->files[2], set->files[2]}),
+              "GAME cannot be loaded together with the others: a file with that name already "
+              "exists. Load it alone.");
 }
 
 TEST_F(Hp75Files, AreReadAloneAndAsListings) {
