@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <filesystem>
 
 #include "base/atomic_file.h"
 #include "base/files.h"
@@ -269,7 +270,10 @@ std::optional<hp75_file_set> hp75_read_files(const std::string& path, std::strin
     }
     const auto bytes = read_whole(path, largest_disc);
     if (!bytes) {
-        error = "The file is larger than 16 MB, the largest HP-IL disc.";
+        std::error_code unknown;
+        error = std::filesystem::file_size(path, unknown) > largest_disc
+                    ? "The file is larger than 16 MB, the largest HP-IL disc."
+                    : "The file cannot be opened.";
         return std::nullopt;
     }
     if (bytes->empty()) {

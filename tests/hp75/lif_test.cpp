@@ -175,6 +175,9 @@ TEST_F(Hp75Files, AreReadAloneAndAsListings) {
     EXPECT_EQ(error, "Line 4: invalid HP-75 BASIC listing.");
     EXPECT_FALSE(read("a.txt", ""));
     EXPECT_FALSE(hp75_read_files("/dev/zero", error));
+    // It is there, and reading it fails.
+    EXPECT_FALSE(hp75_read_files("/proc/self/mem", error));
+    EXPECT_EQ(error, "The file cannot be opened.");
 }
 
 }  // namespace
