@@ -1,5 +1,7 @@
 #include "programs/readback.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "core/app.h"
 #include "core/calculator.h"
@@ -31,14 +33,24 @@ std::optional<std::vector<qd_shown_step>> readback(Machine& copy, const std::str
         return std::nullopt;
     const auto first = driver.settle_shown();
     if (!first || first->number != 0 || first->slot != slot) return std::nullopt;
+    if (profile->max_steps) count = std::min(count, profile->max_steps);
     std::vector<qd_shown_step> steps;
-    while (static_cast<int>(steps.size()) < count && driver.sequence(profile->sst_keys)) {
-        auto step = driver.settle_shown();
-        if (!step || step->number != static_cast<int>(steps.size()) + 1 || step->slot != slot)
-            break;
+    int looks = 0;  // at the same step
+    while (static_cast<int>(steps.size()) < count) {
+        // The display can be late, or the calculator has missed the key: whoever took that for the
+        // program's end would write half of it back. The end is where step 0 comes, or nothing
+        // however often the key is pressed.
+        const bool moved =
+            looks == 1 ? driver.advance(driver.cycles(1. / 5)) : driver.sequence(profile->sst_keys);
+        auto step = moved ? driver.settle_shown() : std::nullopt;
+        const int last = static_cast<int>(steps.size());
+        if (!step || step->slot != slot) return std::nullopt;
+        if (step->number == last && ++looks < 3) continue;
+        if (step->number == 0 || step->number == last) break;
+        if (step->number != last + 1) return std::nullopt;
         steps.push_back(std::move(*step));
+        looks = 0;
     }
-    if (driver.stopped) return std::nullopt;
     return steps;
 }
 
@@ -114,8 +126,7 @@ std::optional<std::vector<qd_shown_step>> qd_hp95c_read_program(const qdq_app& a
     std::string error;
     if (!copy_machine(copy, app.machine, error)) return std::nullopt;
     const auto count = hp95c_steps(*copy.sim, slot);
-    auto steps = readback(copy, "95c", slot, qd_program_max_steps("95c"));
-    // A program that was read in part would be written back so.
+    auto steps = count ? readback(copy, "95c", slot, static_cast<int>(*count)) : std::nullopt;
     if (steps && static_cast<int64_t>(steps->size()) != count) steps.reset();
     return steps;
 }

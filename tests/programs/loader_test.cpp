@@ -128,6 +128,28 @@ TEST_F(Loader, GivesATranslationTheRegistersThatItNeeds) {
     EXPECT_EQ(memory_of(*app->machine.sim).ram[3], 0) << "and flag 0 is not";
 }
 
+// Half a program would be written back by the next Apply.
+TEST_F(Loader, ReadsAllOfAProgramOrNothing) {
+    for (const char* model : {"25", "15c", "12c", "67", "95c"}) {
+        open(model);
+        const auto& catalog = qd_progmem_mnemonic_catalog(model);
+        qd_program program;
+        program.model = model;
+        program.steps.assign(catalog.begin(), catalog.begin() + 20);
+        ASSERT_EQ(load(program), 0) << report.message;
+        const auto read = [&] {
+            return profile_for(model)->slots ? qd_hp95c_read_program(*app, 'A')
+                                             : qd_program_snapshot_readback(*app, 512);
+        };
+        const size_t all = read()->size();
+        for (int slip = 1; slip < 30; ++slip) {
+            memory().slips = slip;
+            const auto steps = read();
+            EXPECT_TRUE(!steps || steps->size() >= all) << model << " misses key " << slip;
+        }
+    }
+}
+
 TEST_F(Loader, FillsTheMemoryOfAnHP55) {
     open("55");
     ASSERT_EQ(load(steps_of("55", {"31", "12", "-07"})), 0) << report.message;
