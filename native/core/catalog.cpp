@@ -133,8 +133,9 @@ std::vector<CatalogFault> catalog_faults(const std::string& folder,
             return one.pack.empty() && one.folder == name;
         });
         if (entry != entries.end()) {
-            if (!sim_init(entry->definition, {}, reason))
-                reason = file_name_of(entry->definition) + ": " + reason;
+            bool& opens = settings().checked_skins[entry->skin].opens;
+            opens = opens || sim_init(entry->definition, {}, reason);
+            if (!opens) reason = file_name_of(entry->definition) + ": " + reason;
         } else {
             reason = why_missing(path, name);
         }

@@ -31,7 +31,8 @@ struct Settings {
     struct CheckedSkin {
         std::string stamp;  // of the files that the answer depends on
         std::optional<qd_skin_info> info;
-        std::string fault;  // without one
+        std::string fault;   // without one
+        bool opens = false;  // the definition beside it did
     };
     std::map<std::string, CheckedSkin> checked_skins;  // by path
 };

@@ -57,6 +57,17 @@ TEST(Catalog, SaysWhichFoldersCannotBeOpened) {
               "mini-bare: Its definition, mini.qcf, is missing.\n"
               "skinless: Its skin, skinless.kml, is missing.\n"
               "with space: The folder's name may have letters, digits, - and _ alone.\n");
+
+    const auto broken = [&] {
+        std::string folders;
+        for (const auto& fault : catalog_faults(mini.root, catalog_scan(mini.root)))
+            if (fault.reason.find(".qcf: ") != std::string::npos) folders += fault.folder + " ";
+        return folders;
+    };
+    mini.write("broken/broken.qcf", MiniCalculator::definition);
+    EXPECT_EQ(broken(), "") << "mended";
+    mini.write("mini/mini.qcf", "<calcdef version='1.0' arch='nut' platform='x' model='mini'/>");
+    EXPECT_EQ(broken(), "mini ");
 }
 
 TEST(Catalog, FindsCalculatorsByName) {
