@@ -231,6 +231,8 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"65", "35;g\n3;n!\n;360\n9;x²",
          "Line 3: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
          "a tab."},
+        {"25", "A sum\n\n\t01 RCL 1\n\t02 +",
+         "25: 1[RCL 1|24 01] 2[+|51] Line 1 was left out, as it is no step: A sum."},
         // A table with semicolons.
         {"67", "01;LBL A;start\n02;RTN;", "67: 1[LBL A|31 25 11] 2[RTN|35 22]"},
         {"67", "01 ; LBL A ; start\n02 ; RTN ;", "67: 1[LBL A|31 25 11] 2[RTN|35 22]"},

@@ -17,6 +17,18 @@ bool is_step_zero(std::string_view row, std::string_view next) {
     const auto behind = words(next, " \t,;|:.-");
     return marked || (behind.size() > 1 && parse_integer(behind[0], 10) == 1);
 }
+
+bool has_text(const listing_row& row) { return !row.text.empty(); }
+
+// An empty first cell tells something only where other rows begin with a number or a keycode.
+void take_indent(std::vector<listing_row>& rows, char sign) {
+    const auto is_indented = [&](const auto& row) { return row.text.starts_with(sign); };
+    if (std::ranges::any_of(rows, [](const auto& row) { return is_digit(row.text[0]); }) ||
+        std::ranges::count_if(rows, is_indented) * 2 <= std::ranges::count_if(rows, has_text))
+        return;
+    for (auto& row : rows)
+        if (is_indented(row)) row.text.erase(0, 1);
+}
 }  // namespace
 
 RowTable::RowTable(char separator, const Vocabulary& vocabulary, std::vector<listing_row> all)
@@ -92,13 +104,13 @@ bool RowTable::could_part_cells(std::string_view model) {
 
 std::vector<RowTable> tables_of(const Vocabulary& vocabulary, std::vector<listing_row> rows) {
     const auto is_framed = [](const auto& row) { return row.text.starts_with('|'); };
-    const auto has_text = [](const auto& row) { return !row.text.empty(); };
     const bool framed =
         std::ranges::count_if(rows, is_framed) * 2 > std::ranges::count_if(rows, has_text);
     for (auto& row : rows) {
         row.text = with_plain_signs(cut_at_character(row.text, row_limit + 4));
         if (framed && is_framed(row)) row.text.erase(0, 1);
     }
+    for (const char sign : {'\t', ','}) take_indent(rows, sign);
 
     if (RowTable barred('|', vocabulary, rows); barred.could_part_cells(vocabulary.model))
         return {barred};
