@@ -266,6 +266,8 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "RCL 1  ; first       RCL 3  ; third\nSTO 2\n+",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
+        {"15c", "001  36  ENTER   x   x\n002  20  ×   4   x\n003  11  √x   2",  // the stack
+         "15c: 1[ENTER|36] 2[*|20] 3[SQRT|11]"},
         {"25", "01 RCL 1 # 1 of 2\n02 + # 3 or 4\n03 R/S", "25: 1[RCL 1|24 01] 2[+|51] 3[R/S|74]"},
         // All in one row, as its line ends got lost.
         {"25", "My program\n01 RCL 1   first 02 RCL 2   second 03 + 04 R/S",
@@ -303,6 +305,15 @@ TEST(Reader, TakesListingsOfManyKinds) {
         // No keycode 3 with its name and a comment.
         {"33c", "1 - 3, 3 1, STO + 1", "Line 1: no keycode or mnemonic recognized for HP-33C."},
         {"16c", "01 45.b  RCL B  (ENTER)\n02 36  ENTER ↑  (x)", "16c: 1[RCL B|45 b] 2[ENTER|36]"},
+        // Each name is held against its keycode, also beside one that nobody knows.
+        {"33e", "01\t23 1\tSTO 1\n02\t12 08\tGSB 03\n03\t24 5\tR(L 5\n04\t24 6\tRCL 6",
+         "Line 2: listing has keycode 12 08, which is GSB 08, but the mnemonic GSB 03, which is "
+         "keycode 12 03, was given instead."},
+        {"25", "01 24 01 RCL 1\n02 51 +\nO3 23 02 STO 2",
+         "Line 3: no keycode or mnemonic recognized for HP-25."},
+        {"34c", "LBL A LN STO 9\n1 GTO 5",
+         "Line 2: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab."},
         // Rows with a keycode and its name are steps, and "1 01" is no first one of a few.
         {"67", "A sum\nSTO 3 33 03\n1 01\nRTN 35 22",
          "Line 1: no keycode or mnemonic recognized for HP-67."},

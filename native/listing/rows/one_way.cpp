@@ -46,10 +46,15 @@ std::string too_long(int line) {
 
 void OneWay::read(const RowTable& table, size_t most_errors) {
     const auto& rows = table.rows;
-    padded_ = std::ranges::any_of(rows, [](const auto& row) { return row.text[0] == '0'; });
+    const auto padded =
+        std::ranges::find_if(rows, [](const auto& row) { return row.text[0] == '0'; });
+    padded_ = padded != rows.end();
+    if (padded_) page_.set_digits(padded->text.find_first_not_of("0123456789"));
     if (table.only_numbers > 1 &&
         (table.only_numbers == rows.size() || table.only_dashes * 2 > rows.size()))
         fail_unread(rows[0].line);
+    for (const auto& remark : table.remarks)
+        page_.note(remark.line, comment_text(remark.comment), false);
     for (const auto& row : rows) {
         if (result.errors.size() > most_errors) break;
         line_ = row.line;
@@ -59,14 +64,16 @@ void OneWay::read(const RowTable& table, size_t most_errors) {
         page_.note(line_, comment_text(row.comment), false);
     }
     if (table.columns_line) page_.add(table.columns_line);
-    for (const auto& remark : table.remarks)
-        page_.note(remark.line, comment_text(remark.comment), false);
-    if (result.steps.empty() && result.errors.empty() && !remarks_.empty())
-        fail_unread(rows[0].line);
+    const auto& steps = result.steps;
+    const bool single = steps.empty() || steps.front().line == steps.back().line;
     // Line ends can have got lost: "01 RCL 1   first 02 RCL 2   second 03 +".
-    if (way.numbered && counts_of(slot_).rows == 1 && !result.steps.empty())
-        page_.note_words(result.steps[0].line, comment_, model());
+    if (single && !steps.empty()) {
+        if (way.numbered) page_.note_words(steps[0].line, comment_, model());
+        if (any_columns_.begins_with_step(comment_)) page_.add(steps[0].line);
+    }
     settle_doubts(rows.size());
+    // A single row among remarks is no program.
+    if (single && result.errors.empty() && !remarks_.empty()) fail_unread(remarks_[0]);
     if (result.unrecognized > 1)
         result.warning +=
             format_text(" %d more unrecognized mnemonic(s).", result.unrecognized - 1);
@@ -90,6 +97,8 @@ void OneWay::settle_doubts(size_t rows) {
     if (named_and_coded_) refuse_all(codes_or_number_);
     // "15" between "LBL A" and "RTN" is no keycode.
     if (without_codes_.size() >= with_codes_) refuse_all(without_codes_);
+    // "RCL 1" behind "24 01" is its name, and that of another step behind a keycode no comment.
+    if (other_step_ || said_twice_.size() * 2 >= commented_) refuse_all(said_twice_);
     if (doubtful_remarks_.size() >= result.steps.size()) refuse_all(doubtful_remarks_);
     auto further = behind_.steps(rows);
     further.merge(page_.lines(any_columns_));
@@ -129,7 +138,7 @@ void OneWay::take(std::string_view row) {
     // "001-25" is what a display shows.
     if (number.shown && !found.coded && found.steps.size() != 1) found = {};
     if (found.score >= 0) note_doubts(found, table ? "" : cells[0]);
-    if (found.score < 0 && way.numbered && number.number < 0 && is_left_out(cells[0])) {
+    if (found.score < 0 && way.numbered && number.number < 0 && is_left_out(cells[0], row)) {
         page_.note(line_, row, false);
         if (remarks_.empty())
             remark_ = format_text("Line %d was left out, as it is no step: %s.", line_,
@@ -166,6 +175,7 @@ void OneWay::note_doubts(const row_meaning& found, std::string_view text) {
     if (found.coded && !found.agrees() && found.mnemonic.empty() && !text.empty() &&
         (could_be_number(found.steps) || reader_.is_number(text.substr(0, gap_after(text, 0)))))
         codes_or_number_.push_back(line_);
+    note_other_column(found);
     behind_.note(line_, found, reader_, way.numbered);
     if (!is_remark(found.comment)) page_.note(line_, found.comment, true);
 }
@@ -207,11 +217,30 @@ void OneWay::add(const row_meaning& found, const step_number& number) {
 
 // A step that was typed between others is none: "RCL 1", and "SIN  23" where the others have their
 // keycodes first or no names. "n  number of years" is one, unless most rows are so.
-bool OneWay::is_left_out(std::string_view row) {
-    if (is_digit(row[0]) || !vocabulary_.named(row, {}, way.capitals).empty()) return false;
-    const auto meaning = any_columns_.read_text(row, {});
+bool OneWay::is_left_out(std::string_view cell, std::string_view row) {
+    if (is_digit(cell[0]) || !vocabulary_.named(cell, {}, way.capitals).empty()) return false;
+    std::string text(row);
+    if (way.separator != no_cells) std::ranges::replace(text, way.separator, '\t');
+    const auto meaning = any_columns_.read_text(text, {});
     if (meaning.score >= 0) doubtful_remarks_.push_back(line_);
-    return !meaning.agrees();
+    // "o9  RCL 1  24 01" has a damaged number.
+    const auto rest =
+        trim(text).substr(std::min(trim(text).find_first_of(" \t"), trim(text).size()));
+    return !meaning.agrees() && !any_columns_.read_text(trim(rest), {}).agrees();
+}
+
+// What way of reading takes names for comments of keycodes, or the reverse?
+void OneWay::note_other_column(const row_meaning& found) {
+    const bool codes = way.columns == Columns::codes;
+    if ((!codes && way.columns != Columns::names) || (found.comment.empty() && !found.agrees()))
+        return;
+    const std::string both =
+        (codes ? codes_of(found.steps) : text_of(found.steps)) + "  " + found.comment;
+    const bool same = found.agrees() || any_columns_.read_text(both, result.steps).agrees();
+    if (codes && !same) other_step_ |= any_columns_.begins_with_step(found.comment);
+    if (is_entry(found.steps[0])) return;
+    ++commented_;
+    if (same) said_twice_.push_back(line_);
 }
 
 // Whether the number in front of a row follows those before it. A row may have none.

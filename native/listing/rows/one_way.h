@@ -74,11 +74,12 @@ private:
     void take(std::string_view row);
     step_number take_number(std::string_view row) const;
     void add(const row_meaning&, const step_number&);
-    bool is_left_out(std::string_view row);
+    bool is_left_out(std::string_view cell, std::string_view row);
     bool goes_on(const Counts&, int number);
     bool accept(const row_meaning&, bool counted, int expected, int number);
     // What one row leaves open, and all together tell.
     void note_doubts(const row_meaning&, std::string_view text);
+    void note_other_column(const row_meaning&);
     void settle_doubts(size_t rows);
 
     const Vocabulary& vocabulary_;
@@ -101,6 +102,9 @@ private:
     bool named_and_coded_ = false;      // then it is a keycode without its name, or the reverse
     std::vector<int> without_codes_;
     std::vector<int> doubtful_remarks_;
+    std::vector<int> said_twice_;  // by name and by keycode
+    bool other_step_ = false;      // comments name other steps
+    size_t commented_ = 0;
     size_t with_codes_ = 0;  // other rows, but for digits, which are their own keycodes
     BehindSteps behind_;
     PageColumns page_;

@@ -9,6 +9,10 @@
 namespace {
 constexpr size_t longest_column = 127;
 
+size_t digits_of(std::string_view text) {
+    return std::min(text.find_first_not_of("0123456789"), text.size());
+}
+
 bool is_step(std::string_view text, RowReader& reader) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t|;,"), text.size()));
     std::string row(trim(text.substr(0, inline_comment(text))));
@@ -57,10 +61,16 @@ void PageColumns::count(int number, size_t steps) {
 }
 
 void PageColumns::note(int line, std::string_view text, bool apart) {
+    if (digits_ > 0)
+        for (const auto word : words(text, " \t"))
+            if (word[0] == '0' && digits_of(word) == digits_)
+                columns_.push_back(
+                    {line, 0, std::string({word.begin(), text.end()}, 0, longest_column)});
     text = first_columns(text, columns_of_page);
     for (size_t at = apart ? 0 : next_column(text, 0); at < text.size(); at = next_column(text, at))
         columns_.push_back(
-            {line, std::string(first_columns(text.substr(at, longest_column), columns_of_step))});
+            {line, counted_.size(),
+             std::string(first_columns(text.substr(at, longest_column), columns_of_step))});
 }
 
 void PageColumns::note_words(int line, std::string_view text, std::string_view model) {
@@ -84,15 +94,23 @@ std::set<int> PageColumns::lines(RowReader& reader) const {
         numbers.push_back(number_in_column(reader.model(), row));
         if (!numbers.back().rest.empty()) beside.insert(numbers.back().number);
     }
-    for (size_t i = 0; i < rows.size(); ++i) {
-        const int number = numbers[i].number;
-        const bool counted =
-            beside.contains(number) && number > 0 && (numbers[i].slot || is_next(number));
-        if ((counted &&
-             (beside.contains(number + 1) || is_counted_step(numbers[i].rest, reader))) ||
-            (has_comment(columns_[i].text) && is_step(rows[i], reader)))
+    const int highest_row = counted_.empty() ? 0 : *counted_.rbegin();
+    const auto counts_on = [&](size_t i) {
+        const auto& [number, slot, marked, shown, rest] = numbers[i];
+        if (number <= 0 || rest.empty()) return false;
+        const size_t digits = digits_of(rows[i]);
+        const bool padded = digits_ > 0 && digits == digits_ && rows[i][0] == '0';
+        // In a later row "10   x   y" is the stack. The next column begins in the first one.
+        const bool is_stack =
+            (digits > 0 && digits < digits_) ||
+            (columns_[i].rows_before > 2 && is_on_stack(rest.substr(0, gap_after(rest, 0))));
+        const bool step = !is_stack && is_counted_step(rest, reader);
+        if (slot || is_next(number)) return padded || step || beside.contains(number + 1);
+        return padded && step && number > highest_row;
+    };
+    for (size_t i = 0; i < rows.size(); ++i)
+        if (counts_on(i) || (has_comment(columns_[i].text) && is_step(rows[i], reader)))
             found.insert(columns_[i].line);
-    }
     // A single number can be in a comment; in a column others count on.
     int highest = 0, tries = 100;
     for (auto one = words_.rbegin(); one != words_.rend(); ++one) {

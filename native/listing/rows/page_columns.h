@@ -21,6 +21,8 @@ step_number number_in_column(std::string_view model, std::string_view text);
 
 class PageColumns {
 public:
+    // "001" has three digits, and so have the others.
+    void set_digits(size_t count) { digits_ = count; }
     // A row's own number, and how many steps it has.
     void count(int number, size_t steps);
     // What follows a step, or is no step; with `apart` there is a gap before it.
@@ -36,10 +38,12 @@ private:
         return expected_.contains(number) && !counted_.contains(number);
     }
 
+    size_t digits_ = 0;
     std::set<int> lines_;
     std::set<int> counted_, expected_;  // numbers of rows, and what can follow them
     struct Column {
         int line;
+        size_t rows_before;
         std::string text;
     };
     std::vector<Column> columns_;

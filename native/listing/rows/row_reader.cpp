@@ -240,7 +240,10 @@ row_meaning RowReader::read_cells(const std::vector<std::string>& cells,
         if (!cells[i].empty()) comment += (comment.empty() ? "" : "\t") + cells[i];
     const auto name = columns_ == Columns::codes ? "" : cell(names), keys = cell(keycodes);
     // Behind the last cell there can be a comment.
-    const auto is_last = [&](size_t n) { return n + 1 >= cells.size(); };
+    const auto is_last = [&](size_t n) {
+        return std::all_of(cells.begin() + static_cast<long>(std::min(n + 1, cells.size())),
+                           cells.end(), [](const auto& further) { return further.empty(); });
+    };
     if (columns_ == Columns::names || keys.empty() || is_remark(keys)) {
         read_names(name);
         if (best_.comment.empty())

@@ -108,9 +108,12 @@ bool stands_between_rows(std::string_view line) {
 bool has_titles_twice(std::string_view line) {
     if (!is_column_titles(line)) return false;
     const auto titles = words(line, " \t|,;\"");
-    for (size_t count = 1; count * 2 <= titles.size(); ++count)
-        if (std::equal(titles.begin() + static_cast<long>(count), titles.end(), titles.begin()))
+    for (size_t count = 1; count * 2 <= titles.size(); ++count) {
+        const std::string_view gap(titles[count - 1].end(), titles[count].begin());
+        if ((gap.size() > 1 || gap == "\t") &&
+            std::equal(titles.begin() + static_cast<long>(count), titles.end(), titles.begin()))
             return true;
+    }
     return false;
 }
 
