@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "translation/computed.h"
 #include "translation/models.h"
+#include "translation/names.h"
 
 namespace {
 
@@ -128,7 +129,7 @@ std::optional<program_flow> fit_call_stack(const program_flow& flow, int calls,
                     format_text("The call path at step %d can exceed even the source's %d "
                                 "nested calls.",
                                 step, known));
-            if (made[i].destination < 0 || made[i].can_skip())
+            if (made[i].destination < 0 || repeats_routine(made[i].name))
                 return refuse(report, step - 1,
                               format_text("The target supports %d nested subroutine call%s. The "
                                           "subroutine called at step %d cannot stand in its place.",

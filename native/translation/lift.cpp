@@ -53,7 +53,8 @@ std::vector<unsigned> entry_states(const program_flow& flow, bool lift_on) {
     for (const int entry : entries(flow)) before[entry] = keyboard;
     std::vector<int> returns;
     for (const source_command& command : flow.commands)
-        if (command.kind == command_kind::call) returns.push_back(command.next);
+        if (command.kind == command_kind::call && !repeats_routine(command.name))
+            returns.push_back(command.next);
     for (bool changed = true; changed;) {
         changed = false;
         const auto add = [&](int to, unsigned states) {
@@ -73,6 +74,8 @@ std::vector<unsigned> entry_states(const program_flow& flow, bool lift_on) {
                 add(command.next, keyboard | own);
             } else if (command.kind == command_kind::call && command.destination >= 0) {
                 add(command.destination, after);
+                if (repeats_routine(command.name))
+                    for (const int behind : {command.next, command.skip}) add(behind, pushes);
             } else {
                 for (const int next : successors(flow, i, true)) add(next, after);
             }

@@ -25,6 +25,7 @@ int pushed(int live) { return (live & (y | z | t)) >> 1; }
 
 int live_before(std::string_view name, int after) {
     const int kept = after & (y | z | t | last_x);
+    if (repeats_routine(name)) return all;
     if (has_word(TWO_NUMBERS, name)) return x | y | (after & y ? z : 0) | (after & (z | t) ? t : 0);
     if (has_word(ONE_NUMBER, name)) return (kept & ~last_x) | x;
     if (name == "X<>Y") return (after & ~(x | y)) | (after & x ? y : 0) | (after & y ? x : 0);
@@ -74,8 +75,9 @@ std::vector<int> liveness(const program_flow& flow, const std::vector<unsigned>*
         changed = false;
         int returned = at_stops;
         for (const source_command& command : flow.commands)
-            if (lift && command.kind == command_kind::call && command.next >= 0)
-                returned |= before[command.next];
+            if (lift && command.kind == command_kind::call)
+                for (const int behind : {command.next, command.skip})
+                    if (behind >= 0) returned |= before[behind];
         for (int i = flow.size() - 1; i >= 0; i--) {
             const source_command& command = flow[i];
             const command_kind kind = command.kind;

@@ -298,6 +298,10 @@ bool skips_instruction(std::string_view name) {
            name.starts_with("DSE") || name.starts_with("SOLVE");
 }
 
+bool repeats_routine(std::string_view name) {
+    return name.starts_with("SOLVE") || name.starts_with("INTEGRATE");
+}
+
 bool number_entry_step(std::string_view name) {
     return (name.size() == 1 && (is_digit(name[0]) || name[0] == '.')) || name == "EEX" ||
            name == "CHS";

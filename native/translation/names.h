@@ -51,7 +51,9 @@ std::string opposite_test(std::string_view name);
 // "X>=Y?" for "X<=Y?": the same question with X and Y exchanged.
 std::string swapped_test(std::string_view name);
 
-bool skips_instruction(std::string_view name);  // a test or a counter
+bool skips_instruction(std::string_view name);  // a test, a counter or SOLVE
+// SOLVE or an integral. They run a routine again and again, and have the stack for themselves.
+bool repeats_routine(std::string_view name);
 bool number_entry_step(std::string_view name);  // a digit, ".", "EEX" or "CHS"
 bool printer_spacing(std::string_view name);
 bool statistics_command(std::string_view name);

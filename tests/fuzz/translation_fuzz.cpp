@@ -5,6 +5,7 @@
 //
 // One input in eight is no program at all, but any steps: codes that no key has, branches to
 // nowhere.
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -77,10 +78,13 @@ private:
             for (int j = random() % 8; j >= 0; j--) something();
             add(one_of("RTN RTN R/S GTO1 GTO2 GTO@1", random));
         }
-        // A routine for each label that has none yet.
-        for (const std::string& label : std::set<std::string>(wanted)) {
-            if (defined.contains(label) || !define(label)) continue;
-            in_routine = true;
+        // A routine for each label that has none yet. They call only those that come behind them.
+        in_routine = true;
+        while (true) {
+            const auto label = std::ranges::find_if(
+                wanted, [&](const std::string& name) { return !defined.contains(name); });
+            if (label == wanted.end()) break;
+            if (!define(*label)) continue;
             for (int i = random() % 5; i >= 0; i--) something();
             add(random() % 4 ? "RTN" : "R/S");
         }
@@ -137,17 +141,17 @@ private:
         }
     }
 
-    void branch(const char* how) {
-        std::string name = how;
+    void branch(std::string name) {
         if (model == "95c" && random() % 4 == 0) {
             add(name + (random() % 4 ? ":B" : ":A"));
             return;
         }
-        if (qd_program_step_targets(model))
-            name += "@" + std::to_string(random() % (size + 1));
-        else
-            name += one_of(name == "GSB" ? "4 5 C" : "1 2 3 A B", random);
-        if (add(name) && !name.ends_with('@')) wanted.insert(name.substr(3));
+        const char* labels = name == "GTO" ? "1 2 3 A B" : name == "GSB" ? "4 5 C" : "0 0 2 B";
+        const std::string to = qd_program_step_targets(model)
+                                   ? "@" + std::to_string(random() % (size + 1))
+                                   : std::string(one_of(labels, random));
+        if (in_routine && name != "GTO" && defined.contains(to)) return;
+        if (add(name + to) && !to.starts_with('@')) wanted.insert(to);
     }
 
     void something() {
@@ -177,8 +181,8 @@ private:
             case 7:
                 return branch("GTO");
             case 8:
-                if (!in_routine) branch("GSB");
-                return;
+                return branch(
+                    std::string(one_of(searches ? "GSB SOLVE SOLVE INTEGRATE" : "GSB", random)));
             case 9:
                 if (!qd_program_step_targets(model))
                     define(std::string(one_of("1 2 3 A B C", random)));
@@ -201,6 +205,7 @@ private:
     std::set<std::string> wanted, defined;  // labels
     size_t size = 0;
     bool in_routine = false;
+    const bool searches = random() % 4 == 0;  // only two calculators do
 };
 
 qd_program any_steps(std::string_view model, random_numbers& random) {

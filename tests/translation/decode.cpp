@@ -235,6 +235,8 @@ private:
         if (take(rest, "LBL")) return {"lbl", label_of(rest)};
         if (take(rest, "GTO")) return branch("gto", rest);
         if (take(rest, "GSB")) return branch("gsb", rest);
+        if (take(rest, "SOLVE")) return {"solve", label_of(rest)};
+        if (take(rest, "INTEGRATE")) return {"integral", label_of(rest)};
         if (take(rest, "JUMP")) return {"jump", (rest[0] - 'A') * 10 + rest[1] - '0'};
         for (const char* format : {"FIX", "SCI", "ENG", "DSP"})
             if (take(rest, format)) return display(format, rest);

@@ -40,6 +40,8 @@ decimal from_seconds(long double total) {
     return total < 0 ? -made : made;
 }
 
+constexpr int into_search = -1;  // where a routine returns to that SOLVE or an integral runs
+
 long double full_circle(int angle) { return angle == 0 ? 360 : angle == 1 ? 2 * pi : 400; }
 
 }  // namespace
@@ -61,14 +63,15 @@ machine::machine(const std::vector<uint8_t>& program)
 }
 
 void machine::start(int step) {
+    end_entry();  // by the keys that start it
     pc = step;
     returns.clear();
+    searches.clear();
     at_end = false;
 }
 
 bool machine::start(std::string_view label) {
-    returns.clear();
-    at_end = false;
+    start(pc);
     if (label.starts_with('@')) {
         pc = std::atoi(std::string(label.substr(1)).c_str()) - 1;
         return pc >= 0 && pc < static_cast<int>(steps.size());
@@ -87,9 +90,8 @@ bool machine::start(std::string_view label) {
 }
 
 bool machine::start_at_label(int number) {
-    returns.clear();
     const int found = find_label(number, 0);
-    if (found >= 0) pc = found;
+    start(found >= 0 ? found : pc);
     return found >= 0;
 }
 
@@ -216,10 +218,44 @@ void machine::return_from_call() {
     if (!returns.empty()) {
         pc = returns.back();
         returns.pop_back();
+        if (pc == into_search) {
+            searches.back().what.take(x);
+            go_on_searching();
+        }
         return;
     }
     if (!row->return_goes_on) pc = 0;
     seen.push_back({event_kind::stop, x, "RTN"});
+}
+
+void machine::start_search(int routine, bool integral) {
+    if (routine < 0) return fail(event_kind::error, "no such label");
+    for (const running_search& other : searches)
+        if (other.what.is_integral() == integral)
+            return fail(event_kind::error, "a search within itself");
+    if (static_cast<int>(returns.size()) == row->calls)
+        return fail(event_kind::unsupported, "calls too deep");
+    searches.push_back({search(integral, y, x), routine, pc});
+    go_on_searching();
+}
+
+// The routine finds its number all over the stack.
+void machine::go_on_searching() {
+    const auto& [now, routine, behind] = searches.back();
+    if (const auto number = now.next()) {
+        x = y = z = t = *number;
+        lift = true;
+        returns.push_back(into_search);
+        return jump(routine);
+    }
+    const std::vector<decimal> results = now.results(display_digits);
+    decimal* const places[] = {&x, &y, &z, &t};
+    for (size_t i = 0; i < results.size(); i++) *places[i] = results[i];
+    lift = true;
+    jump(behind);
+    const bool goes_on = now.is_integral() || now.has_root();
+    searches.pop_back();
+    skip_unless(goes_on);
 }
 
 void machine::reach_end() {
@@ -627,6 +663,8 @@ struct step_functions {
         }
         if (what == "gto-global") return m.pc = 0, true;
         if (what == "rtn") return m.return_from_call(), true;
+        if (what == "solve" || what == "integral")
+            return m.start_search(m.find_label(step.operand, m.pc), what == "integral"), true;
         if (what == "gto" || what == "gsb") {
             int label = step.operand;
             if (step.indirect)

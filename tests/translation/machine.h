@@ -12,6 +12,7 @@
 
 #include "decimal.h"
 #include "listing/program.h"
+#include "search.h"
 
 // What the models differ in.
 struct machine_model {
@@ -119,6 +120,8 @@ private:
     void jump(int step);
     void call(int step);
     void return_from_call();
+    void start_search(int routine, bool integral);
+    void go_on_searching();
     int selected_by_i(bool for_label);
     int register_number(const machine_step& step);
     void touch(int index);
@@ -138,6 +141,11 @@ private:
     std::vector<int> slots;           // of the HP-95C
     int pc = 0;
     std::vector<int> returns;
+    struct running_search {
+        search what;
+        int routine, behind;  // steps
+    };
+    std::vector<running_search> searches;
     std::deque<event> seen;
     std::array<int, 6> sums;
     std::string entry;  // the number being keyed; empty: none

@@ -63,6 +63,10 @@ INSTANTIATE_TEST_SUITE_P(
         example{"12c", "36 N 1 INTEREST 10000 PV PMT GTO@0", "-332.1430981"},
         example{"12c", "100 CHS CASHFLOW0 60 CFJ CFJ IRR GTO@0", "13.06623863"},
         example{"38c", "100 CASHFLOW0 50 CFJ 2 NJ 10 INTEREST NPV GTO@0", "186.7768595"},
+        // Y and X are where it searches. Without a root it skips.
+        example{"34c", "SOLVE1 GTO2 5 RTN LBL2 2 * RTN LBL1 7.5 - RTN", "15"},
+        example{"15c", "SOLVE1 GTO2 5 RTN LBL2 2 * RTN LBL1 X^2 1 + RTN", "5"},
+        example{"15c", "INTEGRATE1 RTN LBL1 - + RTN", "67.5"},
         example{"11c", "30 SIN SIN^-1 RTN", "30"}, example{"11c", "1.005 FIX2 RND RTN", "1.01"}));
 
 TEST(Machine, ReadsHp41Bytes) {

@@ -211,7 +211,8 @@ proof prove(const qd_program& source, const machine& target, const owner& notes,
     starts.insert("");
     if (notes.told("Start the program at its top or at a label to which it does not branch"))
         for (const machine_step& step : first.program())
-            if (step.what == "gto" || step.what == "gsb") starts.erase(label_text(step.operand));
+            if (has_word("gto gsb solve integral", step.what))
+                starts.erase(label_text(step.operand));
     proof all;
     for (const std::string& start : starts)
         for (unsigned i = 0; i < 8; i++) {

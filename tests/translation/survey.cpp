@@ -27,7 +27,7 @@ public:
             const bool compares = what[0] == 'x' && what.find_first_of("=<>") == 1 &&
                                   what != "x<>y" && what != "x<>reg";
             const bool skips = compares || what.starts_with("x!=") ||
-                               has_word("fs? fc? isz dsz isg dse dsz65", what);
+                               has_word("fs? fc? isz dsz isg dse dsz65 solve", what);
             const int next = at + std::max(step.width, 1);
             if (!ends(step)) open.push_back(next);
             if (skips) open.push_back(next + (source.model().calls == 1 ? 2 : 1));
@@ -68,7 +68,7 @@ std::set<int> functions_of(const machine& source) {
             functions.insert(step.operand);
             passed.follow(static_cast<int>(i));
         }
-        if (step.what != "gsb" || step.indirect) continue;
+        if (!has_word("gsb solve integral", step.what) || step.indirect) continue;
         const int to = source.find_label(step.operand, source.model().calls == 1 ? 0 : i + 1);
         if (to == source.find_label(step.operand, 0)) functions.insert(step.operand);
     }

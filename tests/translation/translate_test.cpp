@@ -104,6 +104,11 @@ TEST(Translate, RefusesWithASentence) {
         {"16c", "34c", "FIX2 LBLA SF3 RTN", "Flag 3 at step 3 belongs to the calculator itself."},
         {"67", "34c", "LBLA STOI GTOI LBL1 SIN RTN LBL1 COS RTN",
          "GTO i at step 3 selects a label that stands at several steps."},
+        {"15c", "34c",
+         "LBLA GSB1 RTN LBL1 GSB2 RTN LBL2 GSB3 RTN LBL3 GSB4 RTN LBL4 GSB5 RTN LBL5 GSB6 RTN "
+         "LBL6 INTEGRATEB RTN LBLB X^2 RTN",
+         "The target supports 6 nested subroutine calls. The subroutine called at step 20 cannot "
+         "stand in its place."},
         {"67", "41cx", "LBLA RTN",
          "Keystroke conversion is unavailable for this calculator pair. Switch to the calculator "
          "named "
@@ -156,6 +161,28 @@ TEST(Translate, NamesOnlyWhatKeysStart) {
     translation_report report;
     ASSERT_TRUE(qd_program_translate(program, "15c", report)) << report.message;
     EXPECT_EQ(translation_notes(program, "34c"), "");
+}
+
+// They find a root or none, and run their routine with the stack for themselves.
+TEST(Translate, KeepsSearches) {
+    constexpr const char* EXAMPLES[][3] = {
+        {"34c", "15c", "LBLA SOLVE1 GTO2 0 RTN LBL2 2 * RTN LBL1 X^2 RCL1 - RTN"},
+        // Only without a root it comes to CLX, and what stands for RCL (i) must replace the zero.
+        {"34c", "15c",
+         "LBLA 8 STOI X<>Y SOLVE1 GTO2 CLX RCL(I) + RTN LBL2 RTN LBL1 X^2 1 + RTN LBLB SIGMA+ RTN"},
+        {"34c", "15c", "LBLA SOLVE0 R->P + RTN LBL0 INTEGRATEB 5 - RTN LBLB R->P LASTX + RTN"},
+        {"15c", "34c", "LBLA STO.1 SOLVE.3 STO*.1 RCL.1 RTN LBL.3 X^2 RCL.1 - RTN"},
+        {"15c", "34c", "LBLA 1 ENTER RCL2 INTEGRATED RCL/1 RTN LBLD FIX2 RND RCL*2 RTN"},
+    };
+    for (const auto& [model, target, commands] : EXAMPLES) {
+        const qd_program source = written(model, commands);
+        qd_program made = source;
+        translation_report report;
+        ASSERT_TRUE(qd_program_translate(made, target, report)) << report.message;
+        const proof same = prove_same(source, made);
+        EXPECT_EQ(same.difference, "") << listing(made);
+        EXPECT_GT(same.stops, 4) << commands;
+    }
 }
 
 struct hp41_example {
