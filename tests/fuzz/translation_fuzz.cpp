@@ -160,8 +160,10 @@ private:
             "PI RUP Y^X RND R->P R<-P D->R H.MS+ H<-H.MS H->H.MS FACT CLREG CLSTK NOP";
         static constexpr const char* TESTS =
             "X=0? X!=0? X<0? X>0? X<=Y? X>Y? X=Y? X!=Y? X<Y? X>=Y? X>=0? X<=0? F0? F1? F2? DSZI "
-            "ISZI "
-            "DSZ ISZ DSEI ISGI DSE2 ISG.1";
+            "ISZI DSZ ISZ DSEI ISGI DSE2 ISG.1";
+        static constexpr const char* HP65_TESTS =
+            "X=Y?:SKIP2 X!=Y?:SKIP2 X<=Y?:SKIP2 X>Y?:SKIP2 FS?1:SKIP2 FC?1:SKIP2 FS?2:SKIP2 "
+            "FC?2:SKIP2 DSZ:SKIP2";
         if (random() % 24 == 0) return phrase();
         switch (random() % 16) {
             case 0:
@@ -175,7 +177,7 @@ private:
                 return;
             case 5:
             case 6:
-                add(one_of(TESTS, random));
+                add(one_of(model == "65" ? HP65_TESTS : TESTS, random));
                 if (model == "55") return branch("GTO");  // its tests guard nothing else
                 return something();
             case 7:

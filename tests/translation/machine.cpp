@@ -268,6 +268,7 @@ void machine::reach_end() {
             pc = static_cast<int>(steps.size());
             break;
         case 'w':
+            end_entry();  // in the rest of its memory
             pc = 0;
             return;
         default:
@@ -703,7 +704,7 @@ struct step_functions {
     }
 
     bool counters() {
-        if (what == "dsz65") return m.count(8, -1, true), true;
+        if (what == "dsz65") return neutral(), m.count(8, -1, true), true;
         if (what != "dsz" && what != "isz" && what != "dse" && what != "isg") return false;
         const int index = m.register_number(step);
         if (index < 0) return m.fail(event_kind::error, "no such register"), true;

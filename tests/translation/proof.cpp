@@ -30,7 +30,8 @@ public:
           uses(found),
           notes(reader),
           random(seed),
-          whole_numbers((uses.counts && random() % 4) ||
+          // Another register is one that the target counts in by itself, as long as it is whole.
+          whole_numbers((uses.counts && (random() % 4 || !reader.place_of(8).ends_with('8'))) ||
                         notes.told("Counters must hold whole numbers")),
           rounds_times(notes.told("times are rounded")),
           one_more(notes.told("one number more")) {
@@ -177,6 +178,7 @@ private:
         const bool stays = notes.told("each register stays in its place");
         const int here = stays ? source.place_after_exchange(index) : index;
         const bool used = source.touched[index] || source.selected[here];
+        if (source.model_name() == "65" && index == 9 && !uses.named.contains(9)) return {};
         if (place.empty()) {
             const auto& sums = source.sum_registers();
             const bool sum = std::ranges::find(sums, index) != sums.end();

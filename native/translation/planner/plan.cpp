@@ -181,9 +181,15 @@ private:
         return false;
     }
 
-    // A label ends a number.
+    // A label ends a number, and so does a jump.
     bool check_numbers(const assembled_program& whole) {
         std::set<int> apart;
+        // By a number that goes on somewhere else.
+        std::vector<bool> jumped(flow.size());
+        for (int i = 0; i < flow.size(); i++)
+            if (plan.written[i] && number_entry_step(flow[i].name) && flow[i].next >= 0 &&
+                flow[i].next != plan.following(i))
+                jumped[flow[i].next] = true;
         for (int i = 0; i < flow.size(); i++) {
             if (!plan.written[i] || !number_entry_step(flow[i].name)) continue;
             const int step = step_of(i);
@@ -198,7 +204,7 @@ private:
                        format_text("Step %d goes on with a number that stands before a stop. No "
                                    "other calculator does that.",
                                    step + 1));
-            else if (plan.states[i] & entry_state::goes_on && whole.labelled[i])
+            else if (plan.states[i] & entry_state::goes_on && (whole.labelled[i] || jumped[i]))
                 refuse(
                     report, refusal::number_entry, step,
                     format_text("The branch label at step %d would split a number being entered.",
