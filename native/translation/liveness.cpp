@@ -67,8 +67,12 @@ int live_with_lift(std::string_view name, int after, unsigned lift) {
     return pushed(after) | (after & last_x) | (name == "LASTX" && after & x ? last_x : 0);
 }
 
+struct live_numbers {
+    std::vector<int> before, after;
+};
+
 // With `lift` a user reads X alone at a stop, and brings other numbers where a program begins anew.
-std::vector<int> liveness(const program_flow& flow, const std::vector<unsigned>* lift) {
+live_numbers liveness(const program_flow& flow, const std::vector<unsigned>* lift) {
     const int at_stops = lift ? x : all;
     std::vector<int> before(flow.size()), after(flow.size());
     for (bool changed = true; changed;) {
@@ -95,13 +99,22 @@ std::vector<int> liveness(const program_flow& flow, const std::vector<unsigned>*
             before[i] = entering;
         }
     }
-    return after;
+    return {before, after};
 }
 
 }  // namespace
 
-std::vector<int> math_liveness(const program_flow& flow) { return liveness(flow, nullptr); }
+std::vector<int> math_liveness(const program_flow& flow) { return liveness(flow, nullptr).after; }
 
 std::vector<int> program_liveness(const program_flow& flow, const std::vector<unsigned>& lift) {
-    return liveness(flow, &lift);
+    return liveness(flow, &lift).after;
+}
+
+int live_at_entries(const program_flow& flow, const std::vector<unsigned>& lift) {
+    const std::vector<int> before = liveness(flow, &lift).before;
+    int live = 0;
+    for (const int entry : entries(flow)) live |= before[entry];
+    for (const source_command& command : flow.commands)
+        if (command.kind == command_kind::ret && command.next >= 0) live |= before[command.next];
+    return live;
 }

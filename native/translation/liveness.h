@@ -17,5 +17,8 @@ std::vector<int> math_liveness(const program_flow& flow);
 // The same when a user only reads X at a stop. `lift`: the states in which each command begins.
 std::vector<int> program_liveness(const program_flow& flow, const std::vector<unsigned>& lift);
 
+// What the program reads of the stack that a user leaves who starts it anywhere, or behind a RTN.
+int live_at_entries(const program_flow& flow, const std::vector<unsigned>& lift);
+
 // What is live before a command when `live_after` is live behind it.
 int live_before(std::string_view name, int live_after);

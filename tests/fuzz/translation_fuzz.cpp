@@ -131,6 +131,8 @@ private:
             "CASHFLOW0 R/S CFJ 2 NJ R/S CFJ 8 INTEREST NPV STO.2",
             "INT STOI RCL(I)",
             "INT STOI X<>Y STO+(I)",
+            "2 R/S STO1 R/S",
+            "1 2 CHS R/S +",
         };
         const std::string own = "LBL" + std::to_string(random() % 10);
         for (const std::string_view word : words(PHRASES[random() % std::size(PHRASES)])) {

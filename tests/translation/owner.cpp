@@ -150,6 +150,11 @@ void owner::prepare(machine& m) const {
     if (told("Set ΣREG 14")) m.place_sums(14);
 }
 
+bool owner::clears_x_first(bool runs_on) const {
+    return told("press CLX before you key another") &&
+           !(runs_on && told("unless you go on with R/S"));
+}
+
 bool owner::start(machine& m, const std::string& label) const {
     if (label.empty()) return m.start(0), true;
     const auto found = starts.find(label.substr(label[0] == '@'));

@@ -21,6 +21,9 @@ public:
     bool flag(machine& target, int flag) const;
     void set_flag(machine& target, int flag, bool set) const;
     void prepare(machine& target) const;
+    // Before a number that he keys where the program shows one of its own, and goes on with R/S or
+    // with another key.
+    bool clears_x_first(bool runs_on) const;
     // "A", "3", "@12" for a step or "" for the top. False: the notes do not say how.
     bool start(machine& target, const std::string& label) const;
 

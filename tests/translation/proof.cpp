@@ -59,11 +59,9 @@ public:
         at_first = source.registers;
     }
 
-    proof run(const std::string& label) {
-        if (label.empty()) source.start(0);
-        if (!label.empty() && !source.start(label)) return {};
-        if (!notes.start(target, label)) return {"the notes do not say how to start " + label};
+    proof run(const std::string& label, const std::set<std::string>& labels) {
         proof result;
+        if (!start(label, result)) return result;
         for (int stop = 0; stop < 5 && result.difference.empty(); stop++) {
             const event seen = next(result);
             if (seen.kind != event_kind::stop || !result.difference.empty()) break;
@@ -81,13 +79,20 @@ public:
             if (rounded) break;  // what is computed from that can be anything
             // Behind its end the program is started with other numbers on the stack.
             const bool ended = seen.why != "R/S" || source.has_ended();
-            if (ended && (notes.told("after the program ends") || one_more)) break;
+            const bool runs_on = one_more || random() % 3;
+            if (runs_on && ended && (notes.told("after the program ends") || one_more)) break;
             if (random() % 2) {
                 const char* key = whole_numbers ? "4" : NUMBERS[random() % std::size(NUMBERS)];
-                if (source.shows_its_number() && notes.told("press CLX")) target.clear_x();
+                const bool own = source.shows_its_number();
+                if (own && notes.clears_x_first(runs_on)) target.clear_x();
+                // Where the notes are silent, nothing that he starts reads below his number.
+                others_below |= own && !runs_on && !notes.clears_x_first(runs_on);
                 source.key(key);
                 target.key(key);
             }
+            if (runs_on) continue;
+            const auto other = std::next(labels.begin(), random() % labels.size());
+            if (!start(*other, result)) break;
         }
         // Long rows of functions, as nobody writes them, differ in the last digits.
         if (proof_tolerance > 0 && source.lost_digits) result.difference.clear();
@@ -95,6 +100,14 @@ public:
     }
 
 private:
+    bool start(const std::string& label, proof& result) {
+        if (label.empty()) source.start(0);
+        if (!label.empty() && !source.start(label)) return false;
+        if (notes.start(target, label)) return true;
+        result.difference = "the notes do not say how to start " + label;
+        return false;
+    }
+
     decimal number() {
         if (whole_numbers) return static_cast<int>(random() % 9) + 1;
         static constexpr int SCALE[] = {1, 10, 100, 1000};
@@ -162,7 +175,7 @@ private:
             {"LAST X", &machine::last_x}};
         for (const auto& [name, place] : STACK)
             if (!same(source.*place, target.*place) &&
-                !(one_more && std::string_view("YZT").find(name) != std::string_view::npos))
+                !(others_below && std::string_view("YZT").find(name) != std::string_view::npos))
                 return differs(name, source.*place, target.*place);
         for (int i = 0; i < machine_register::further; i++)
             if (const std::string found = compare_register(i); !found.empty()) return found;
@@ -200,7 +213,8 @@ private:
     const owner& notes;
     std::mt19937 random;
     bool whole_numbers, rounds_times;
-    bool one_more;         // number can be on the stack below the result
+    bool one_more;  // number can be on the stack below the result
+    bool others_below = one_more;
     bool rounded = false;  // a sum of times
     std::array<decimal, 128> at_first;
 };
@@ -219,7 +233,7 @@ proof prove(const qd_program& source, const machine& target, const owner& notes,
     for (const std::string& start : starts)
         for (unsigned i = 0; i < 8; i++) {
             const proof one =
-                pair_of_machines(first, target, uses, notes, seed * 97 + i).run(start);
+                pair_of_machines(first, target, uses, notes, seed * 97 + i).run(start, starts);
             all.stops += one.stops;
             if (one.difference.empty()) continue;
             all.difference = (start.empty() ? "from the top" : "from " + start) + ", stop " +

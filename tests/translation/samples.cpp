@@ -87,6 +87,11 @@ const std::vector<sample> SAMPLES = {
      LABELLED},
     {"Octal numbers", "65", "LBLA INT OCTALTODECIMAL RTN LBLB OCTALTODECIMAL RTN", LABELLED},
     {"Sum in octal", "65", "LBLA STO1 RTN LBLB INT RCL1 INT + DECIMALTOOCTAL RTN", LABELLED},
+    // What one keys behind a number of the program takes its place, whichever key comes then.
+    {"Number for the next function", "65", "LBLA STO1 2 R/S 4 RTN LBLB * RTN", LABELLED},
+    {"Number of its own or a result", "65",
+     "LBLA 1 R/S + RTN LBLB X<=Y?:SKIP2 1 2 CHS R/S + RTN LBLC X<=Y?:SKIP2 1 2 R/S - RTN",
+     LABELLED},
     {"Skip into a number", "65", "X=Y?:SKIP2 RCL2 R->P 3 R/S", "10c 33e 67 34c"},
     // The false test goes on with the second key of the sine, which is a 4 by itself.
     {"Skip into a command", "65", "LBLA STO1 2 X>Y?:SKIP2 1 SIN + R/S 3 R/S X<>Y RTN", LABELLED},

@@ -185,6 +185,25 @@ TEST(Translate, KeepsSearches) {
     }
 }
 
+// An HP-65 puts what one keys in the place of the number that it shows.
+TEST(Translate, SaysHowToAnswerWhereItMatters) {
+    constexpr const char* EXAMPLES[][2] = {
+        {"LBLA 2 R/S STO1 RTN LBLB STO2 RTN", ""},
+        {"LBLA 2 R/S + RTN", "key one number only, without CLX."},
+        {"LBLA 2 R/S STO1 RTN LBLB * RTN",
+         "press CLX before you key another, unless you go on with R/S: then key one number only, "
+         "without CLX."},
+    };
+    for (const auto& [commands, rule] : EXAMPLES) {
+        qd_program program = written("65", commands);
+        translation_report report;
+        ASSERT_TRUE(qd_program_translate(program, "67", report)) << report.message;
+        const std::string all = "Where the program stops behind a number of its own, ";
+        EXPECT_EQ(program.warning,
+                  (*rule ? all + rule + " " : "") + "The translation needs R0 for itself.");
+    }
+}
+
 struct hp41_example {
     const char *model, *commands;
     std::vector<uint8_t> bytes;  // between the label and the END

@@ -67,6 +67,7 @@ private:
     bool keeps_flag(int flag) const;
     int original_flag(int flag) const;
     command_sequence cleared_registers(const register_usage& usage);
+    std::string prompt_note(bool takes_it_out) const;
     substitute keeping_last_x(std::string_view command);
     substitute_site site() const;
     int step() const { return command->step + 1; }

@@ -3,6 +3,13 @@
 #include "translation/lift.h"
 #include "translation/names.h"
 
+namespace {
+
+constexpr int source_command::*WAYS[] = {&source_command::next, &source_command::skip,
+                                         &source_command::destination};
+
+}  // namespace
+
 program_flow copy_shared_numbers(const program_flow& flow, bool only_calls) {
     program_flow made = flow;
     const std::vector<unsigned> states = entry_states(flow);
@@ -18,8 +25,6 @@ program_flow copy_shared_numbers(const program_flow& flow, bool only_calls) {
             return counts && command.*way == i && !falls;
         };
         bool entered = false;
-        constexpr int source_command::*WAYS[] = {&source_command::next, &source_command::skip,
-                                                 &source_command::destination};
         for (const source_command& command : made.commands)
             for (const auto way : WAYS) entered |= enters(command, way);
         if (!entered) continue;
@@ -39,4 +44,31 @@ program_flow copy_shared_numbers(const program_flow& flow, bool only_calls) {
         made.commands[at + count - 1].next = next >= at ? next + count : next;
     }
     return made;
+}
+
+program_flow part_prompts(program_flow flow) {
+    const auto stops = [&](int i) {
+        for (int n = 0; i >= 0 && flow[i].name == "CHS" && n < flow.size(); n++) i = flow[i].next;
+        return i >= 0 && flow[i].kind == command_kind::stop;
+    };
+    for (bool parted = true; parted;) {
+        parted = false;
+        std::vector<unsigned> states = entry_states(flow);
+        for (int i = 0; i < flow.size() && !parted; i++) {
+            const bool always = states[i] == entry_state::goes_on;
+            if (always || !(states[i] & entry_state::goes_on) || !stops(i)) continue;
+            // It goes before the program's end, so everything else keeps its place.
+            const int at = flow.size() - 1;
+            insert_commands(flow, at, {flow[i]});
+            states.insert(states.begin() + at, states[i]);
+            for (int from = 0; from < flow.size(); from++) {
+                source_command& command = flow.commands[from];
+                if (state_after(command.name, states[from]) & entry_state::goes_on) continue;
+                for (int source_command::*way : WAYS)
+                    if (command.*way == i) command.*way = at;
+            }
+            parted = true;
+        }
+    }
+    return flow;
 }

@@ -51,6 +51,9 @@ std::optional<program_flow> fitted_flow(program_flow flow, std::string_view targ
                               format_text("Target calculator does not provide %s (step %d).",
                                           command.text.c_str(), command.step + 1));
     if (target_model.starts_with("41")) number_slots(flow);
+    // These can tell whether a number was keyed.
+    if (flow.model == "65" && (is_hp6797(target_model) || target_model.starts_with("41")))
+        flow = part_prompts(flow);
     const int calls = facts_of(target_model)->calls;
     // Where a RTN goes to the top, functions that are also called can take another call.
     const bool to_top = facts_of(target_model)->returns == after_return::top;

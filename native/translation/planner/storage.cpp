@@ -163,6 +163,24 @@ bool command_writer::write_counter() {
     return settled(use_recipe(plan_counter(site(), rule)));
 }
 
+// What the user must keep to at a stop behind a number, as far as something reads below his own.
+std::string command_writer::prompt_note(bool takes_it_out) const {
+    using namespace stack_mask;
+    const std::vector<int> behind = program_liveness(flow, states);
+    int read = 0;
+    for (int i = 0; i < flow.size(); i++)
+        if (flow[i].kind == command_kind::stop && states[i] & entry_state::goes_on)
+            read |= behind[i];
+    // Who keys a number there and starts another function has the stack lift on.
+    const int by_others = live_at_entries(flow, entry_states(flow, true));
+    const std::string where = "Where the program stops behind a number of its own, ",
+                      one = "key one number only, without CLX.";
+    if (!takes_it_out) return where + "press CLX before you key another.";
+    if (by_others & (y | z | t))
+        return where + "press CLX before you key another, unless you go on with R/S: then " + one;
+    return read & (y | z | t) ? where + one : "";
+}
+
 // The target must know whether a number was keyed, and then leaves out the one before.
 written_command command_writer::write_prompt(int index) {
     at = index;
@@ -170,20 +188,12 @@ written_command command_writer::write_prompt(int index) {
     made = written_command(catalog);
     const char* clear = to_topcat ? "CF3" : "CF:22";
     const char* keyed = to_topcat ? "F3?" : "F:22?";
-    // A test can have skipped the number, and what is shown then stays.
-    const bool always = states[at] == entry_state::goes_on;
-    if (!always || !catalog.has(clear) || !catalog.has(keyed)) {
-        tell(
-            "Where the program stops behind a number of its own, press CLX before you key "
-            "another.");
+    const bool possible = catalog.has(clear) && catalog.has(keyed);
+    if (const std::string note = prompt_note(possible); !note.empty()) tell(note);
+    if (!possible) {
         use("R/S");
         return made;
     }
-    using namespace stack_mask;
-    if (program_liveness(flow, states)[at] & (y | z | t))
-        tell(
-            "Where the program stops behind a number of its own, key one number only, without "
-            "CLX.");
     free_registers free(catalog, homes.taken, homes.limit);
     const int t = free.take();
     command_sequence written(catalog);
