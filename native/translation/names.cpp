@@ -295,7 +295,8 @@ std::string swapped_test(std::string_view name) {
 bool skips_instruction(std::string_view name) {
     return name.find('?') != name.npos || name.find(":SKIP2") != name.npos ||
            name.starts_with("ISZ") || name.starts_with("DSZ") || name.starts_with("ISG") ||
-           name.starts_with("DSE") || name.starts_with("SOLVE");
+           name.starts_with("DSE") || name.starts_with("SOLVE") ||
+           name.ends_with("(USER)");  // it goes through a matrix, and skips behind the last element
 }
 
 bool repeats_routine(std::string_view name) {

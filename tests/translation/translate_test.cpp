@@ -140,6 +140,9 @@ TEST(Translate, WritesNoDetours) {
         {"34c", "15c", "LBLA SOLVE1 GTO2 0 RTN LBL2 2 * RTN LBL1 X^2 RCL1 - RTN",
          "f LBL A | f SOLVE 1 | GTO 2 | 0 | g RTN | f LBL 2 | 2 | × | g RTN | f LBL 1 | g x^2 | "
          "RCL 1 | − | g RTN | "},
+        // Behind the last element of its matrix it skips, too.
+        {"15c-192", "15c", "LBLA LBL1 RCL[A](USER) GTO1 5 RTN",
+         "f LBL A | f LBL 1 | RCL A (USER) | GTO 1 | 5 | g RTN | "},
         // The calculators show all steps of their memory.
         {"67", "11c", "LBLA SIN RTN LBLB COS R/S R/S R/S R/S R/S R/S",
          "f LBL A | SIN | R/S | f LBL B | COS | f LBL 0 | R/S | GTO 0 | "},
