@@ -156,6 +156,11 @@ private:
         if (add(name + to) && !to.starts_with('@')) wanted.insert(to);
     }
 
+    void anything() {
+        const std::string& name = catalog.commands()[random() % catalog.commands().size()].name;
+        if (!starts_with_any(name, {"LBL", "GTO", "GSB", "JUMP", "SOLVE", "INTEGRATE"})) add(name);
+    }
+
     void something() {
         static constexpr const char* USUAL =
             "+ - * / ENTER CLX X<>Y RDOWN LASTX CHS INV SQRT X^2 INT FRAC ABS SIN LN E^X % DELTA% "
@@ -198,6 +203,7 @@ private:
                 add(one_of("R/S RTN PSE PRTX SIGMA+ MEAN P<>S STO(I) RCL(I) GTOI GSBI", random));
                 return;
             default:
+                if (random() % 8 == 0) return anything();
                 add(one_of(USUAL, random));
         }
     }

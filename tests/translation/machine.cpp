@@ -113,6 +113,12 @@ bool machine::selected_beyond_r9() const {
     return (r0 && selected[0]) || std::count(selected.begin() + 10, selected.end(), true) > 0;
 }
 
+void machine::exchange_banks() {
+    for (int i = 0; i < 10; i++)
+        std::swap(registers[i], registers[machine_register::secondary + i]);
+    banks_exchanged = !banks_exchanged;
+}
+
 void machine::clear_x() {
     end_entry();
     x = {};
@@ -725,9 +731,7 @@ struct step_functions {
     bool storage() {
         if (what == "clrg" || what == "clr.") return clear_registers();
         if (what == "p<>s") {
-            for (int i = 0; i < 10; i++)
-                std::swap(m.registers[i], m.registers[machine_register::secondary + i]);
-            m.banks_exchanged = !m.banks_exchanged;
+            m.exchange_banks();
             return neutral(), true;
         }
         if (what == "stofin") {

@@ -91,6 +91,9 @@ public:
                 target.key(key);
             }
             if (runs_on) continue;
+            // Who leaves a program between two P<>S has to press it himself.
+            if (source.banks_exchanged && notes.told("each register stays in its place"))
+                source.exchange_banks();
             const auto other = std::next(labels.begin(), random() % labels.size());
             if (!start(*other, result)) break;
         }

@@ -24,6 +24,7 @@ const std::vector<sample> SAMPLES = {
     {"Cylinder", "55",
      "STO.0 X<>Y STO.1 X<=Y? GTO@14 ENTER * PI * RCL.0 * R/S GTO@1 RCL.0 STO+1 RCL1 GTO@0",
      LABELLED},
+    {"Sums from the first on", "55", "CL.R R/S SIGMA+ STO1 GTO@3", LABELLED},
     {"Tank in other units", "55", "IN->MM STO1 R/S FT<-M RCL1 * GAL->L R/S F->C GTO@0", LABELLED},
     {"Work of a spring", "55",
      "LBM->KG STO1 R/S LBF<-N RCL1 * R/S CLX 5 BTU->J R/S CLX 4 F<-C GTO@0", LABELLED},

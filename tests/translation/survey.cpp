@@ -124,7 +124,9 @@ survey::survey(const machine& source, const qd_program& program) {
         counts |= what == "dsz65";
         banks |= what == "p<>s";
         computed |= step.indirect && (what == "gto" || what == "gsb");
-        if (has_word("sf cf fs? fc?", what)) flags.insert(step.operand);
+        // Who keys a number sets flag 3 there, which nobody sees but its tests.
+        const bool keyed = (program.model == "67" || program.model == "97") && step.operand == 3;
+        if (has_word(keyed ? "fs?" : "sf cf fs? fc?", what)) flags.insert(step.operand);
         if (what == "lbl" && step.operand >= 0) labels.insert(step.operand);
     });
     if (source.model().end == 's') starts = steps_apart(source);

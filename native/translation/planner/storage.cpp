@@ -109,6 +109,16 @@ bool command_writer::write_clearing() {
         second_bank |=
             to_topcat && homes.housed >> i & 1 && homes.map[i] >= register_index::secondary;
     if (name == "CLREG:SECOND") return settled(use_recipe(finished(cleared_registers(usage))));
+    if (name == "CL.R") {
+        bool are_second_bank = to_topcat;
+        for (int i = 0; i < register_index::count; i++) {
+            const bool cleared = i >= register_index::dotted && i < register_index::letters;
+            if ((usage.used() | homes.housed) >> i & 1)
+                are_second_bank &= cleared == (homes.map[i] >= register_index::letters);
+        }
+        if (are_second_bank && use("P<>S CLREG P<>S")) return made.recipe = true;
+        return settled(use(name) || use_recipe(finished(cleared_registers(usage))));
+    }
     const bool flags = std::any_of(flag_registers.begin(), flag_registers.end(),
                                    [](int home) { return home >= 0; });
     if (!flags && (from_topcat == to_topcat || !second_bank) && use(name)) return true;
