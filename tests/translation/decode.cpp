@@ -191,6 +191,7 @@ int label_of(const std::string& text) {
 class reader {
 public:
     reader(std::string_view model, std::string_view label) : model(model) {
+        if (business() && label == "f INT") label = "simple interest";  // not the whole number
         if (label.size() > 2 && label[1] == ' ' && std::strchr("fgh", label[0]))
             label.remove_prefix(2);
         if (label.starts_with("TEST")) {

@@ -125,6 +125,14 @@ void machine::clear_x() {
     lift = false;
 }
 
+void machine::enter() {
+    end_entry();
+    t = z;
+    z = y;
+    y = x;
+    lift = false;
+}
+
 void machine::push(decimal value) {
     if (lift) {
         t = z;
@@ -773,17 +781,8 @@ struct step_functions {
 
     bool stack() {
         decimal &x = m.x, &y = m.y, &z = m.z, &t = m.t;
-        if (what == "enter" || what == "clx") {
-            if (what == "enter") {
-                t = z;
-                z = y;
-                y = x;
-            } else {
-                x = {};
-            }
-            m.lift = false;
-            return true;
-        }
+        if (what == "enter") return m.enter(), true;
+        if (what == "clx") return m.clear_x(), true;
         if (what == "pi") return m.push(decimal::of(pi)), true;
         if (what == "lastx") return m.push(m.last_x), true;
         if (what == "clst")
@@ -932,8 +931,10 @@ struct step_functions {
 
     void octal() {
         const int from = what == "oct->" ? 8 : 10, to = 18 - from;
-        long long rest = std::llabs(std::llround(m.x.value()));
         if (m.x != m.x.whole()) return m.fail(event_kind::error, "not a whole number");
+        if (std::fabs(m.x.value()) >= 1e10L)
+            return m.fail(event_kind::unsupported, "more than ten digits");
+        long long rest = std::llabs(std::llround(m.x.value()));
         long long result = 0, place = 1;
         for (; rest > 0; rest /= to, place *= from) result += rest % to * place;
         m.replace_x(m.x < 0 ? -decimal::made(result, 0) : decimal::made(result, 0));

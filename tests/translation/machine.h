@@ -90,7 +90,8 @@ public:
     int find_label(int label, int from) const;  // its step; -1: there is none
     void key(std::string_view number);          // as a user keys it at a stop: "12.5"
     void clear_x();
-    void exchange_banks();  // P<>S
+    void enter();
+    void exchange_banks();        // P<>S
     void place_sums(int first) {  // ΣREG of the HP-41
         sums = {first + 5, first, first + 1, first + 2, first + 3, first + 4};
     }

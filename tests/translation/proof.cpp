@@ -81,16 +81,10 @@ public:
             const bool ended = seen.why != "R/S" || source.has_ended();
             const bool runs_on = one_more || random() % 3;
             if (runs_on && ended && (notes.told("after the program ends") || one_more)) break;
-            if (random() % 2) {
-                const char* key = whole_numbers ? "4" : NUMBERS[random() % std::size(NUMBERS)];
-                const bool own = source.shows_its_number();
-                if (own && notes.clears_x_first(runs_on)) target.clear_x();
-                // Where the notes are silent, nothing that he starts reads below his number.
-                others_below |= own && !runs_on && !notes.clears_x_first(runs_on);
-                source.key(key);
-                target.key(key);
+            if (runs_on) {
+                use_keyboard(true);
+                continue;
             }
-            if (runs_on) continue;
             // Who leaves a program between two P<>S has to press it himself.
             if (source.banks_exchanged && notes.told("each register stays in its place"))
                 source.exchange_banks();
@@ -103,12 +97,43 @@ public:
     }
 
 private:
+    // A key with a label follows the numbers. Else R/S does, and the step is chosen before them.
     bool start(const std::string& label, proof& result) {
+        const bool by_step = source.model().end == 's';
+        if (!by_step) use_keyboard(false);
         if (label.empty()) source.start(0);
         if (!label.empty() && !source.start(label)) return false;
-        if (notes.start(target, label)) return true;
-        result.difference = "the notes do not say how to start " + label;
-        return false;
+        if (!notes.start(target, label)) {
+            result.difference = "the notes do not say how to start " + label;
+            return false;
+        }
+        if (by_step) use_keyboard(true);
+        return true;
+    }
+
+    // Nothing, CLX, a number, the same and ENTER, or two numbers.
+    void use_keyboard(bool runs_on) {
+        const bool own = source.shows_its_number();
+        const bool clears = own && notes.clears_x_first(runs_on);
+        // Who counts on what is below does not turn the stack lift off.
+        const bool one = (own && notes.told("key one number only")) || (others_below && !one_more);
+        const unsigned numbers = one ? 1 : random() % 4;
+        if (random() % 2) return;
+        // Where the notes are silent, nothing reads below the last number.
+        others_below |= own && !clears && (!runs_on || numbers != 1);
+        const auto both = [&](auto press) {
+            press(source);
+            press(target);
+        };
+        const auto key = [&] {
+            const char* text = whole_numbers ? "4" : NUMBERS[random() % std::size(NUMBERS)];
+            both([&](machine& m) { m.key(text); });
+        };
+        if (clears) target.clear_x();
+        if (numbers == 0) return both([](machine& m) { m.clear_x(); });
+        key();
+        if (numbers > 1) both([](machine& m) { m.enter(); });
+        if (numbers > 2) key();
     }
 
     decimal number() {
@@ -194,7 +219,8 @@ private:
         const bool stays = notes.told("each register stays in its place");
         const int here = stays ? source.place_after_exchange(index) : index;
         const bool used = source.touched[index] || source.selected[here];
-        if (source.model_name() == "65" && index == 9 && !uses.named.contains(9)) return {};
+        // The HP-65 uses it itself. What a program reads there is on the stack.
+        if (source.model_name() == "65" && index == 9) return {};
         if (place.empty()) {
             const auto& sums = source.sum_registers();
             const bool sum = std::ranges::find(sums, index) != sums.end();
