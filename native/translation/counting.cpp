@@ -104,25 +104,27 @@ private:
         if (command.kind == command_kind::jump) return add(command.destination, now);
         if (command.kind == command_kind::call) {
             add(command.destination, now);
-            add(command.next, at_return);
-            add(command.skip, at_return);
-            return;
+            return go_on_behind(command);
         }
         if (command.kind == command_kind::ret) {
             const counter_value all = joined(at_return, now);
             if (all != at_return) {
                 at_return = all;
                 for (int call = 0; call < flow.size(); call++)
-                    if (flow[call].kind == command_kind::call && before[call].is != unreached) {
-                        add(flow[call].next, at_return);
-                        add(flow[call].skip, at_return);
-                    }
+                    if (flow[call].kind == command_kind::call && before[call].is != unreached)
+                        go_on_behind(flow[call]);
             }
         }
         if (counts(command.name)) return pass_counter(command, now);
         const counter_value after = changed_by(i, now);
         add(command.next, after);
         add(command.skip, after);
+    }
+
+    void go_on_behind(const source_command& call) {
+        add(call.next, at_return);
+        add(call.skip, at_return);
+        if (repeats_routine(call.name)) add(call.destination, at_return);
     }
 
     bool counts(std::string_view name) const {

@@ -5,6 +5,7 @@
 #include "base/words.h"
 #include "translation/computed.h"
 #include "translation/models.h"
+#include "translation/names.h"
 
 namespace {
 
@@ -70,6 +71,7 @@ std::vector<display_state_set> display_states(const program_flow& flow) {
                 add(command.destination, now);
                 add(command.next, at_return);
                 add(command.skip, at_return);
+                if (repeats_routine(command.name)) add(command.destination, at_return);
             } else {
                 for (const int next : successors(flow, i, false)) add(next, now);
             }

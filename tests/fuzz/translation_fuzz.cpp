@@ -129,6 +129,8 @@ private:
             "2 . 4 5 1 5 X<>Y H.MS-",
             "CASHFLOW0 R/S CFJ R/S CFJ 1 STO+5 IRR",
             "CASHFLOW0 R/S CFJ 2 NJ R/S CFJ 8 INTEREST NPV STO.2",
+            "9 STOI X<>Y",
+            "RCL(I) - DSEI GTO% LBL%",
             "INT STOI RCL(I)",
             "INT STOI X<>Y STO+(I)",
             "2 R/S STO1 R/S",

@@ -109,6 +109,9 @@ TEST(Translate, RefusesWithASentence) {
          "LBL6 INTEGRATEB RTN LBLB X^2 RTN",
          "The target supports 6 nested subroutine calls. The subroutine called at step 20 cannot "
          "stand in its place."},
+        // The second time it shows two digits.
+        {"15c", "34c", "LBLA FIX4 SOLVE1 RTN 0 RTN LBL1 RND - FIX2 RTN",
+         "Step 8 rounds to a format that is no FIX, or to different numbers of digits."},
         {"67", "41cx", "LBLA RTN",
          "Keystroke conversion is unavailable for this calculator pair. Switch to the calculator "
          "named "
@@ -173,6 +176,9 @@ TEST(Translate, KeepsSearches) {
         // Only without a root it comes to CLX, and what stands for RCL (i) must replace the zero.
         {"34c", "15c",
          "LBLA 8 STOI X<>Y SOLVE1 GTO2 CLX RCL(I) + RTN LBL2 RTN LBL1 X^2 1 + RTN LBLB SIGMA+ RTN"},
+        // Each time the routine finds in I what it left there.
+        {"34c", "15c",
+         "LBLA 9 STOI X<>Y SOLVE1 RTN 0 RTN LBL1 RCL(I) - DSEI GTO2 LBL2 RTN LBLB SIGMA+ RTN"},
         {"34c", "15c", "LBLA SOLVE0 R->P + RTN LBL0 INTEGRATEB 5 - RTN LBLB R->P LASTX + RTN"},
         {"15c", "34c", "LBLA STO.1 SOLVE.3 STO*.1 RCL.1 RTN LBL.3 X^2 RCL.1 - RTN"},
         {"15c", "34c", "LBLA 1 ENTER RCL2 INTEGRATED RCL/1 RTN LBLD FIX2 RND RCL*2 RTN"},
