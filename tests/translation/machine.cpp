@@ -727,6 +727,7 @@ struct step_functions {
         decimal& counter = m.registers[index];
         const decimal whole = counter.whole();
         m.counted_fraction |= counter != whole;
+        m.lost_digits |= counter != counter.rounded(5);  // none of them is a field's
         const long long fields =
             std::llround(std::fabs(((counter - whole) * 100000).whole().value()));
         const int by = fields % 100 ? static_cast<int>(fields % 100) : 1;
