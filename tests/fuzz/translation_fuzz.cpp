@@ -49,6 +49,11 @@ public:
             defined.clear();
             part(2 + random() % 10);
         }
+        // The HP-55's commands take up to three steps, and a branch leads to the first.
+        for (auto [step, to] : branches) {
+            while (to > 1 && !starts.contains(to - 1)) to--;
+            steps[step] = catalog.find("GTO@" + std::to_string(to))->steps[0];
+        }
         qd_program made;
         made.model = model;
         made.steps = steps;
@@ -93,6 +98,9 @@ private:
     bool add(std::string_view name) {
         const catalog_command* command = catalog.find(name);
         if (!command) return false;
+        starts.insert(steps.size());
+        if (name.starts_with("GTO@"))
+            branches.emplace_back(steps.size(), std::stoi(std::string(name.substr(4))));
         steps.insert(steps.end(), command->steps.begin(), command->steps.end());
         return true;
     }
@@ -160,7 +168,10 @@ private:
 
     void anything() {
         const std::string& name = catalog.commands()[random() % catalog.commands().size()].name;
-        if (!starts_with_any(name, {"LBL", "GTO", "GSB", "JUMP", "SOLVE", "INTEGRATE"})) add(name);
+        const bool test = model == "55" && name.ends_with('?');
+        if (test || starts_with_any(name, {"LBL", "GTO", "GSB", "JUMP", "SOLVE", "INTEGRATE"}))
+            return;
+        add(name);
     }
 
     void something() {
@@ -214,7 +225,9 @@ private:
     random_numbers& random;
     const command_catalog& catalog;
     std::vector<qd_program_step> steps;
-    std::set<std::string> wanted, defined;  // labels
+    std::set<size_t> starts;                       // of commands
+    std::vector<std::pair<size_t, int>> branches;  // to steps
+    std::set<std::string> wanted, defined;         // labels
     size_t size = 0;
     bool in_routine = false;
     const bool searches = random() % 4 == 0;  // only two calculators do

@@ -379,8 +379,9 @@ int machine::register_number(const machine_step& step) {
 }
 
 bool machine::has_ended() const {
-    return row->end == 'S' && std::all_of(steps.begin() + pc, steps.end(),
-                                          [](const auto& step) { return step.what == "r/s"; });
+    return row->end == 'S' && std::all_of(steps.begin() + pc, steps.end(), [&](const auto& step) {
+               return step.what == "r/s" || (step.what == "rtn" && returns.empty());
+           });
 }
 
 event machine::run(int limit) {
@@ -917,8 +918,9 @@ struct step_functions {
         else if (what == "->hms") {
             const long double time = v / sexagesimal() * 3600;
             const long double rest = std::fmod(std::fabs(time), 60);
+            const bool far = std::fabs(time) >= 100 * 3600;
             m.lost_digits |=
-                rest > 59.999L || (sexagesimal() != 1 && (rest < 0.1L || rest > 59.9L));
+                rest > 59.999L || (sexagesimal() != 1 && (rest < 0.1L || rest > 59.9L || far));
             return m.replace_x(from_seconds(time)), true;
         } else
             return false;

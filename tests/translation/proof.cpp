@@ -53,7 +53,7 @@ public:
             if (other >= 0) target.registers[other] = POINTS[i];
         }
         for (const int flag : uses.flags) {
-            source.flags[flag] = flag != 3 && random() % 2;
+            source.flags[flag] = random() % 2;
             notes.set_flag(target, flag, source.flags[flag]);
         }
         at_first = source.registers;
@@ -144,9 +144,9 @@ private:
     }
 
     bool same(decimal a, decimal b) {
-        if (same_value(a, b)) return true;
-        const bool close = rounds_times && std::fabs(a.value() - b.value()) < 1e-6L;
-        rounded |= close;
+        const bool close =
+            same_value(a, b) || (rounds_times && std::fabs(a.value() - b.value()) < 1e-6L);
+        rounded |= rounds_times && close && a != b;
         return close;
     }
 
@@ -221,10 +221,12 @@ private:
         const bool used = source.touched[index] || source.selected[here];
         // The HP-65 uses it itself. What a program reads there is on the stack.
         if (source.model_name() == "65" && index == 9) return {};
+        const auto& sums = source.sum_registers();
+        const size_t sum = std::ranges::find(sums, index) - sums.begin();
+        // An HP-25 keeps no squares of y.
+        if (uses.statistics && sum < sums.size() && target.sum_registers()[sum] < 0) return {};
         if (place.empty()) {
-            const auto& sums = source.sum_registers();
-            const bool sum = std::ranges::find(sums, index) != sums.end();
-            return used && !sum ? "the notes do not say where " + name + " is" : "";
+            return used && sum == sums.size() ? "the notes do not say where " + name + " is" : "";
         }
         // What the program does not name it clears together with all others.
         if (!used && !uses.named.contains(index) && source.registers[here] != at_first[index])

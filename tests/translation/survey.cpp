@@ -124,9 +124,9 @@ survey::survey(const machine& source, const qd_program& program) {
         counts |= what == "dsz65";
         banks |= what == "p<>s";
         computed |= step.indirect && (what == "gto" || what == "gsb");
-        // Who keys a number sets flag 3 there, which nobody sees but its tests.
+        // Who keys a number sets flag 3 there. What it says is seen by what its tests do.
         const bool keyed = (program.model == "67" || program.model == "97") && step.operand == 3;
-        if (has_word(keyed ? "fs?" : "sf cf fs? fc?", what)) flags.insert(step.operand);
+        if (!keyed && has_word("sf cf fs? fc?", what)) flags.insert(step.operand);
         if (what == "lbl" && step.operand >= 0) labels.insert(step.operand);
     });
     if (source.model().end == 's') starts = steps_apart(source);
