@@ -198,6 +198,11 @@ int machine::slot_end(int slot) const {
     return end;
 }
 
+bool machine::is_behind_slot() const {
+    return name == "95c" &&
+           (pc >= static_cast<int>(steps.size()) || slot_of(pc) != slot_of(pc - 1));
+}
+
 int machine::find_label(int label, int from) const {
     if (steps.empty()) return -1;
     const int slot = slot_of(std::min<int>(from, steps.size() - 1));
@@ -232,6 +237,8 @@ void machine::return_from_call() {
     if (!returns.empty()) {
         pc = returns.back();
         returns.pop_back();
+        at_end = is_behind_slot();
+        branched = false;
         if (pc == into_search) {
             searches.back().what.take(x);
             go_on_searching();
@@ -295,7 +302,7 @@ void machine::reach_end() {
 
 void machine::skip_unless(bool holds) {
     if (holds || (name == "95c" && at_end)) return;
-    skipped = true;
+    branched = false;  // but skips a step, which can be the last of its slot
     if (name == "65") {
         pc += 2;
         return;
@@ -397,15 +404,12 @@ event machine::run(int limit) {
             reach_end();
         } else {
             const machine_step& step = steps[pc];
-            const int slot = slot_of(pc);
             pc += step.width;
-            at_end = name == "95c" && (pc >= static_cast<int>(steps.size()) || slot_of(pc) != slot);
+            at_end = is_behind_slot();
             const int next = pc;
-            skipped = false;
+            branched = true;
             execute(step);
-            // A test can skip the last step of a slot.
-            const bool behind = pc >= static_cast<int>(steps.size()) || slot_of(pc) != slot;
-            if (pc != next) at_end = name == "95c" && skipped && behind;
+            if (pc != next) at_end = !branched && is_behind_slot();
         }
         if (!seen.empty()) {
             const event first = seen.front();

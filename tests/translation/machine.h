@@ -136,6 +136,7 @@ private:
     int slot_start(int slot) const;
     int slot_end(int slot) const;
     int slot_of(int step) const;
+    bool is_behind_slot() const;  // of the step before
 
     const machine_model* row;
     std::string name;
@@ -152,7 +153,7 @@ private:
     std::array<int, 6> sums;
     std::string entry;  // the number being keyed; empty: none
     bool at_end = false;
-    bool skipped = false;  // by the last step
+    bool branched = false;  // by the last step, where that did not go straight on
     bool financial_last = false;
     bool begin_mode = false;
     std::array<int, 20> times{};  // that each cash flow comes in a row
