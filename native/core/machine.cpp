@@ -29,7 +29,7 @@ void take_over(Machine& machine) {
 }
 
 std::string digest_of_rom(sim_handle& sim) {
-    if (!sim.ops->get_page_info) return {};  // it has RAM and modules among its ROM
+    if (!sim.ops->get_page_info) return {};  // an HP-75, with RAM and modules among its ROM
     constexpr int block = 256;               // is there as a whole, or not at all
     std::string words;
     const auto add = [&](int value) {
