@@ -85,16 +85,24 @@ void loadHp75Program(ToolHost& host, const QString& path) {
         if (window.exec() != QDialog::Accepted) return;
         marked = window.marked();
     }
+    bool replaces = false;
     for (size_t n = 0; n < list.size(); ++n) {
         if (!marked[n] || !list[n].in_memory) continue;
         marked[n] = false;
         askNow(host.widget(), QMessageBox::Question, title,
                Hp75LoadWindow::tr("%1 is already in the HP-75's memory. Replace it?")
                    .arg(asText(list[n].name)),
-               {{QMessageBox::No}, {QMessageBox::Yes, [&] { marked[n] = true; }}});
+               {{QMessageBox::No}, {QMessageBox::Yes, [&] { marked[n] = replaces = true; }}});
     }
     if (std::ranges::none_of(marked, [](bool one) { return one; })) return;
-    const auto report = qdq_hp75_files_load(host.app(), *files, marked);
+    qdq_load_report report;
+    const auto load = [&] {
+        report = qdq_hp75_files_load(host.app(), *files, marked);
+        return report.loaded > 0;
+    };
+    // What it replaces may have been typed just now, and be in no file of the computer.
+    replaces ? host.replaceCalculator(load) : load();
+    if (report.text.empty()) return;  // the user keeps what could not be saved
     host.calculatorChanged();
     report.loaded > 0 ? host.notice(title, asText(report.text))
                       : host.error(title, asText(report.text));

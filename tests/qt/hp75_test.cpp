@@ -16,7 +16,10 @@
 #include <QTest>
 
 #include "face_widget.h"
+#include "hp75/fake_basic.h"
 #include "main_window.h"
+#include "state_files.h"
+#include "tools/hp75_load_window.h"
 #include "tools/hp75_loop_window.h"
 #include "tools/link_window.h"
 
@@ -106,6 +109,26 @@ TEST_F(Hp75Windows, TakeDroppedPrograms) {
     QMessageBox* box = nullptr;
     ASSERT_TRUE(QTest::qWaitFor([&] { return (box = window->findChild<QMessageBox*>()); }));
     EXPECT_TRUE(box->text().startsWith("GAME was not loaded. The HP-75 shows:"));
+}
+
+TEST_F(Hp75Windows, KeepTheProgramThatAFileReplaces) {
+    const QDir states(qdq::StateFiles::folder(qdq::StateFiles::Saved));
+    const auto aside = [&] { return states.entryList({"75c-*-*.qsv"}).size(); };
+    const auto before = aside();
+    FakeBasic basic(*window->app(), {"GAME"});
+    QTest::keyClick(window->findChild<qdq::FaceWidget*>(), Qt::Key_A);
+    write("game.txt", "10 END\n");
+    QTimer::singleShot(50, [] {
+        auto* asked = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(asked);
+        EXPECT_EQ(asked->text(), "GAME is already in the HP-75's memory. Replace it?");
+        asked->button(QMessageBox::Yes)->click();
+    });
+    qdq::loadHp75Program(*window, folder.filePath("game.txt"));
+    EXPECT_EQ(basic.commands.back(), "PURGE 'OLDFILE'");
+    window->close();
+    EXPECT_EQ(aside(), before + 1);
+    window.reset();  // its printer is BASIC's
 }
 
 TEST_F(Hp75Windows, ConnectTheLoopToNumbersOnly) {
