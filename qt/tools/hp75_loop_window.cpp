@@ -78,9 +78,9 @@ void startHpilDevices(ToolHost& host) {
     auto* timer = new QTimer(host.widget());
     QObject::connect(timer, &QTimer::timeout, [&host, told = QString()]() mutable {
         const QString trouble = asText(qdq_hpil_doslink_trouble(host.app()));
-        if (trouble.isEmpty() || trouble == told) return;
-        told = trouble;
-        host.notice("DOSLINK", breakable(trouble));
+        if (trouble == told) return;
+        told = trouble;  // none, when there is room again: the next one is news
+        if (!trouble.isEmpty()) host.notice("DOSLINK", breakable(trouble));
     });
     timer->start(often);
 }

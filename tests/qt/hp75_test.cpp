@@ -180,6 +180,15 @@ TEST_F(Hp75Windows, TellWhenDoslinkCannotWrite) {
     ASSERT_TRUE(QDir(folder.path()).mkdir("later"));
     QFile written(file);
     EXPECT_TRUE(QTest::qWaitFor([&] { return written.size() == 2; }));
+
+    delete box;
+    QTest::qWait(1100);  // it has been seen that all is well
+    ASSERT_TRUE(QDir(folder.filePath("later")).removeRecursively());
+    for (auto* button : loop.findChildren<QPushButton*>())
+        if (button->text() == "Clear pointer") button->click();
+    frames.write("\x00!", 2);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window->findChild<QMessageBox*>(); }))
+        << "the same trouble again";
 }
 
 }  // namespace
