@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr unsigned text_mark = 0x10;  // in the top byte
-
 bool is_number(uint64_t value) {
     for (int digit = 0; digit < 14; ++digit)
         if ((value >> 4 * digit & 0xF) > 9) return false;
@@ -19,7 +17,7 @@ bool is_number(uint64_t value) {
 }  // namespace
 
 std::string qd_debug_value(uint64_t value, bool text) {
-    if (text && value >> 48 == text_mark) {
+    if (text && value >> 48 == hp41_alpha_data) {
         std::string shown = "\"";
         for (int byte = 5; byte >= 0; --byte) {
             const auto code = static_cast<char>(value >> 8 * byte & 0xFF);

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <string>
 
+constexpr uint64_t hp41_alpha_data = 0x10;  // in the highest byte of a register with a text
+
 // Such as "-1.234567890e+05"; `text` also takes ALPHA data, in quotes. Digits that are neither are
 // shown raw.
 std::string qd_debug_value(uint64_t value, bool text);

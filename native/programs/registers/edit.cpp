@@ -14,9 +14,9 @@
 #include "engine/memory.h"
 #include "engine/tables.h"
 #include "hp41/memory.h"
+#include "hp41/register_value.h"
 #include "programs/redisplay.h"
 #include "programs/registers/flags.h"
-#include "programs/registers/format.h"
 #include "programs/registers/source.h"
 #include "programs/registers/status_16c.h"
 

@@ -5,6 +5,7 @@
 #include "base/hp41_characters.h"
 #include "base/text.h"
 #include "engine/tables.h"
+#include "hp41/register_value.h"
 #include "programs/registers/own.h"
 #include "programs/registers/sheets.h"
 #include "programs/registers/voyager.h"
