@@ -1,10 +1,7 @@
 #include "programs/draft_text.h"
 
-#include <algorithm>
-
 #include "base/text.h"
 #include "base/words.h"
-#include "core/calculator.h"
 #include "core/firmware.h"
 #include "listing/catalog.h"
 #include "listing/formats/formats.h"

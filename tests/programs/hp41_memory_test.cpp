@@ -80,7 +80,6 @@ TEST_F(Hp41Memory, IsEditedInTheProgramWindow) {
     }
 }
 
-// What Apply replaced comes back with Undo, also when others have changed meanwhile.
 TEST_F(Hp41Memory, TellsOfPastedLinesThatMayBeNoSteps) {
     open();
     const std::string listing = "01 LBL \"AB\"\n02 SIN\n03 END\n\nXEQ \"AB\"";
@@ -92,6 +91,7 @@ TEST_F(Hp41Memory, TellsOfPastedLinesThatMayBeNoSteps) {
     EXPECT_EQ(editor.message.find("became"), std::string::npos) << "in the editor's own text";
 }
 
+// What Apply replaced comes back with Undo, also when others have changed meanwhile.
 TEST_F(Hp41Memory, KeepsTheShownProgramWhenAnotherIsPasted) {
     open();
     qd_editor editor;
