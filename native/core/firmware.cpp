@@ -4,6 +4,7 @@
 #include <array>
 
 #include "base/files.h"
+#include "base/text.h"
 #include "core/app.h"
 #include "core/calculator.h"
 #include "core/rebuild.h"
@@ -47,9 +48,7 @@ std::vector<firmware> family_of(std::string_view name) {
     std::string_view model = name;
     if (model.ends_with(board_suffix)) model.remove_suffix(board_suffix.size());
     if (std::ranges::find(board_models, model) == std::end(board_models)) return {};
-    std::string capitals(model);
-    for (char& c : capitals) c = static_cast<char>(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c);
-    return {{std::string(model), capitals + " (factory)"},
+    return {{std::string(model), upper_case(model) + " (factory)"},
             {std::string(model).append(board_suffix), std::string(board_label)}};
 }
 

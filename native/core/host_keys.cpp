@@ -145,7 +145,7 @@ std::string qd_keymap_host_cap(int key) {
     if (key >= host_key::shift_f1 && key <= host_key::shift_f11)
         return format_text("Shift+F%d", key - host_key::shift_f1 + 1);
     if (key <= ' ' || key > '~') return {};
-    return {static_cast<char>(key >= 'a' && key <= 'z' ? key - 'a' + 'A' : key)};
+    return {upper_case(static_cast<char>(key))};
 }
 
 const std::vector<std::string_view>& meanings_of(int key) {

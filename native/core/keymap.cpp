@@ -99,10 +99,6 @@ void collect(const qdq_app& app, const std::vector<kml_command_t>& commands,
     }
 }
 
-char upper_case(int character) {
-    return static_cast<char>(character >= 'a' && character <= 'z' ? character - 'a' + 'A'
-                                                                  : character);
-}
 bool is_character(int host_key) { return host_key >= ' ' && host_key <= '~'; }
 }  // namespace
 
@@ -131,7 +127,7 @@ std::optional<int> keymap::with_letter(char letter) const {
 
 std::optional<int> keymap::meant_by(int host_key, bool alphabetic) const {
     if (is_character(host_key)) {
-        const char character = upper_case(host_key);
+        const char character = upper_case(static_cast<char>(host_key));
         const std::string_view name(&character, 1);
         if (digits_.find(character) != std::string::npos)
             if (const auto key = find(name)) return key;
@@ -145,7 +141,8 @@ std::optional<int> keymap::meant_by(int host_key, bool alphabetic) const {
         if (const auto key = find(meaning)) return key;
     if (host_key >= 'a' && host_key <= 'z')
         for (const auto& key : keys_)
-            if (!key.name.empty() && upper_case(key.name.front()) == upper_case(host_key) &&
+            if (!key.name.empty() &&
+                upper_case(key.name.front()) == upper_case(static_cast<char>(host_key)) &&
                 key.name != "ENTER↑")  // where EEX is no key of its own, E is not ENTER
                 return key.code;
     return std::nullopt;

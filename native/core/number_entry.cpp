@@ -127,8 +127,7 @@ bool plan_integer(Planner& to, std::string_view text) {
     text = trim(text);
     if (text.size() > 2 && text[text.size() - 2] == ' ') text.remove_suffix(2);  // the radix
     for (const char c : text)
-        if (c != ' ' && c != '+' && c != '-')
-            digits += static_cast<char>(c >= 'a' ? c - 'a' + 'A' : c);
+        if (c != ' ' && c != '+' && c != '-') digits += upper_case(c);
     digits.erase(0, std::min(digits.find_first_not_of('0'), digits.size() - 1));
     to.plan.digits = (text.front() == '-' ? "-" : "") + digits;
     return to.press_digits(digits) && (text.front() != '-' || to.press("CHS"));
@@ -153,7 +152,7 @@ bool shows_integer(std::string_view shown, std::string digits) {
     constexpr size_t window = 8;
     std::string seen;
     for (const char c : trim(shown))
-        if (c != '.') seen += static_cast<char>(c >= 'a' ? c - 'a' + 'A' : c);
+        if (c != '.') seen += upper_case(c);
     seen.erase(std::min(seen.rfind(' '), seen.size()));  // the radix
     if (digits.size() > window) digits.erase(0, digits.size() - window);
     const auto without_zeros = [](const std::string& text) {
