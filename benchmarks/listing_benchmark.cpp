@@ -3,6 +3,8 @@
 #include <cstdio>
 #include <ctime>
 #include <random>
+#include <string>
+#include <string_view>
 
 #include "listing/catalog.h"
 #include "listing/reader.h"
@@ -27,6 +29,13 @@ std::string table(size_t rows, size_t columns) {
     return text;
 }
 
+// A row that looks like a step with a picture of the stack, or like columns of a page.
+std::string repeated(std::string_view row, size_t count) {
+    std::string text;
+    while (count-- > 0) text += row;
+    return text;
+}
+
 void measure(const char* what, const std::string& text) {
     std::string error;
     const clock_t start = clock();
@@ -43,4 +52,9 @@ int main() {
     measure("500 rows of 5 names", table(500, 5));
     measure("500 rows of 20 names", table(500, 20));
     measure("500 rows of 60 names", table(500, 60));
+    measure("10,000 rows of 20 names", table(10000, 20).substr(0, 1 << 20));
+    measure("10,000 steps with numbers behind them",
+            repeated("RCL 1   1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20\n", 10000));
+    measure("10,000 rows of prose with steps",
+            repeated("now the 05 RCL 2  05 RCL 2\n", 10000) + "01 RCL 1\n02 RCL 2\n");
 }

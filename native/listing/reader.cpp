@@ -258,21 +258,33 @@ std::optional<qd_program> read_whole_for(std::string_view text, std::string_view
     return std::move(reader.program);
 }
 
+std::string_view first_lines(std::string_view text, int count) {
+    ListingLines lines(text);
+    while (count-- > 0 && lines.next()) continue;
+    return text.substr(0, text.size() - lines.rest().size());
+}
+
 // "It reads as one of the HP-67 or HP-97." Variants of a model have its steps.
 std::string other_models(std::string_view text, std::string_view model) {
     constexpr size_t telling = 4;
+    // No program is as long. To read all that in vain for each model would take long.
+    constexpr size_t longest = 1 << 16;
+    if (text.size() > longest) return "";
+    const auto beginning = first_lines(text, 40);
     std::vector<std::string> found;
     const std::vector<qd_program_step>* steps = &qd_progmem_mnemonic_catalog(model);
     for (const auto& other : qd_program_list_models()) {
         const auto* its_own = &qd_progmem_mnemonic_catalog(other);
         if (its_own == steps) continue;
         steps = its_own;
+        if (!read_whole_for(beginning, other, false)) continue;
         // A single row would say too little.
         const auto program = read_whole_for(text, other, false);
         if (program && program->steps.front().line != program->steps.back().line)
             found.push_back(other);
+        if (found.size() > telling) return "";
     }
-    if (found.empty() || found.size() > telling) return "";
+    if (found.empty()) return "";
     const std::string first = found.front();
     for (auto& name : found) name = "HP-" + upper_case(name);
     return " The listing reads as one for the " + join(found, " or ") +

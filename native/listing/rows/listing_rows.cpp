@@ -66,7 +66,9 @@ rows_reading read_best(const Vocabulary& vocabulary, const std::vector<RowTable>
 rows_reading read_listing_rows(const Vocabulary& vocabulary, std::vector<listing_row> rows,
                                bool in_order, size_t most_errors) {
     if (rows.empty()) return {};
-    if (rows.size() > rows_limit) {
+    const auto count =
+        std::ranges::count_if(rows, [](const auto& row) { return !row.text.empty(); });
+    if (static_cast<size_t>(count) > rows_limit) {
         rows_reading refused;
         const int line = rows[rows_limit].line;
         refused.errors.emplace_back(

@@ -9,6 +9,7 @@
 namespace {
 constexpr size_t field_limit = 64;
 constexpr size_t shown_limit = 40;
+constexpr size_t remarks_limit = 1000;  // a book is no listing
 
 std::string codes_of(const step_sequence& steps) {
     std::vector<std::string> codes;
@@ -138,7 +139,8 @@ void OneWay::take(std::string_view row) {
     // "001-25" is what a display shows.
     if (number.shown && !found.coded && found.steps.size() != 1) found = {};
     if (found.score >= 0) note_doubts(found, table ? "" : cells[0]);
-    if (found.score < 0 && way.numbered && number.number < 0 && is_left_out(cells[0], row)) {
+    if (found.score < 0 && way.numbered && number.number < 0 && remarks_.size() < remarks_limit &&
+        is_left_out(cells[0], row)) {
         page_.note(line_, row, false);
         if (remarks_.empty())
             remark_ = format_text("Line %d was left out, as it is no step: %s.", line_,

@@ -100,15 +100,17 @@ std::set<int> PageColumns::lines(RowReader& reader) const {
         if (number <= 0 || rest.empty()) return false;
         const size_t digits = digits_of(rows[i]);
         const bool padded = digits_ > 0 && digits == digits_ && rows[i][0] == '0';
+        const bool next = slot || is_next(number);
+        if (!next && !(padded && number > highest_row)) return false;
+        if (next && (padded || beside.contains(number + 1) || counted_.contains(number + 1)))
+            return true;
         // In a later row "10   x   y" is the stack. The next column begins in the first one.
         const bool is_stack =
             (digits > 0 && digits < digits_) ||
             (columns_[i].rows_before > 2 && is_on_stack(rest.substr(0, gap_after(rest, 0))));
-        const bool step = !is_stack && is_counted_step(rest, reader);
-        if (slot || is_next(number)) return padded || step || beside.contains(number + 1);
-        return padded && step && number > highest_row;
+        return !is_stack && is_counted_step(rest, reader);
     };
-    for (size_t i = 0; i < rows.size(); ++i)
+    for (size_t i = 0; i < rows.size() && found.size() <= errors_limit; ++i)
         if (counts_on(i) || (has_comment(columns_[i].text) && is_step(rows[i], reader)))
             found.insert(columns_[i].line);
     // A single number can be in a comment; in a column others count on.

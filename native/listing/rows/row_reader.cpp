@@ -9,6 +9,7 @@
 
 namespace {
 constexpr size_t mnemonic_limit = 127;
+constexpr size_t words_limit = 16;  // of a name; what follows is a comment
 
 // What a reading of a row is worth.
 constexpr int both_agree = 48;
@@ -97,6 +98,7 @@ void RowReader::read_names(std::string_view text) {
         const bool goes_on = end == first_gap && text[end] == '(';
         end = gap_after(text, end + 1);
         const auto name = trim(text.substr(0, end)), comment = trim(text.substr(end));
+        if (name.size() > mnemonic_limit) break;
         for (auto& steps : steps_of(name)) {
             if (goes_on) best_ = {};
             consider({.steps = std::move(steps),
@@ -183,8 +185,8 @@ void RowReader::read_codes(std::string_view text) {
         if (!goes_on) agree(codes, name, between(end, count));
     };
     const bool names_first = columns_ == Columns::names_codes || columns_ == Columns::either;
-    for (size_t from = 0; from < (names_first ? count : 1); ++from)
-        for (size_t to = from + 1; to <= count; ++to) {
+    for (size_t from = 0; from < (names_first ? std::min(count, words_limit) : 1); ++from)
+        for (size_t to = from + 1; to <= std::min(count, from + step_code_limit + 1); ++to) {
             const auto codes = coded(fields, from, to);
             if (codes.empty()) continue;
             if (from > 0) {
@@ -192,7 +194,8 @@ void RowReader::read_codes(std::string_view text) {
                 agree_up_to(to, codes, between(0, from));
                 continue;
             }
-            for (size_t end = count; end > to; --end)  // "ENTER ↑", and not "ENTER"
+            // "ENTER ↑", and not "ENTER"
+            for (size_t end = std::min(count, to + words_limit); end > to; --end)
                 agree_up_to(end, codes, between(to, end));
             const auto rest = between(to, count);
             const bool apart = to < count && (fields[to].apart || is_remark(rest));
