@@ -89,6 +89,9 @@ TEST(Assembler41, ReadsListings) {
          "Line 1: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
          "a tab.",
          true},
+        {"SIN\n6.E7\nCOS", "59 16 1A 1B 17 5A C0 00 0D", "", true},
+        {"01 SIN\n6. E7\n02 COS", "59 16 1A 1B 17 5A C0 00 0D", "", true},
+        {"1. SIN\n2. E7\n3. COS", "59 1B 17 5A C0 00 0D", "", true},
         {"SIN\n5 E-3\n03 E5", "59 15 1B 1C 13 00 1B 15 C0 00 0D", "", true},
         {"# model: 41c\nSIN\n2 E3", "59 12 1B 13 C0 00 0D", "", true},
         // As printers write it.

@@ -156,11 +156,13 @@ step_number OneWay::take_number(std::string_view row) const {
     // "03 E5" on the HP-41, where "3 E5" is a number.
     const bool zero = !vocabulary_.has_codes() && way.separator == no_cells &&
                       row.starts_with('0') && is_digit(row[1]);
-    if (taken.number < 0 || (!way.numbered && !taken.marked && !zero)) return none;
-    // Between "01 SIN" and "02 COS", "2 E3" is no step 2.
     const bool exponent =
         begins(taken.rest, "E") && taken.rest.find_first_not_of("Ee-0123456789 ") == row.npos;
-    if (exponent && padded_ && !taken.marked && !row.starts_with('0') &&
+    // "6.E7" among rows without numbers.
+    if (exponent && taken.marked && !way.numbered && !vocabulary_.has_codes()) return none;
+    if (taken.number < 0 || (!way.numbered && !taken.marked && !zero)) return none;
+    // Between "01 SIN" and "02 COS", "2 E3" is no step 2.
+    if (exponent && padded_ && !row.starts_with('0') &&
         (taken.number < 10 || taken.number != counts_[0].rows + 1))
         return none;
     if (!way.dashed || !taken.rest.starts_with('-')) return taken;
