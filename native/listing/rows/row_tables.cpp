@@ -83,6 +83,10 @@ void RowTable::look_at_beginnings(std::string_view model) {
 
 // "01;LBL A" is a table, "LBL A; STO 1" are two steps, and "1, ENTER" above "2, +" is either.
 bool RowTable::could_part_cells(std::string_view model) {
+    // A fraction, as many write it.
+    if (separator == ',' && rows.size() == 1 &&
+        rows[0].text.find_first_not_of("0123456789,") == std::string::npos)
+        return false;
     size_t parted = 0, spaced = 0, tight = 0, listed = 0;
     for (const auto& row : rows) {
         const std::string_view text = row.text;
