@@ -8,6 +8,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -30,6 +31,7 @@ struct Random {
 
 [[noreturn]] void fault(const char* what) {
     std::printf("\n%s\n", what);
+    std::fflush(stdout);
     std::abort();
 }
 
@@ -213,11 +215,11 @@ int main(int count, char** arguments) {
         std::printf("\r%u", number);
         std::fflush(stdout);
         Random random{std::mt19937(number)};
-        const auto begin = Clock::now();
+        const clock_t begin = clock();  // of this process, however busy the computer is
         fuzz.artworks(random);
         fuzz.cards(random);
         fuzz.collections(random);
-        if (Clock::now() - begin > std::chrono::seconds(5)) fault("it takes too long");
+        if ((clock() - begin) / CLOCKS_PER_SEC >= 5) fault("it takes too long");
     }
     std::printf("\n");
 }

@@ -173,7 +173,8 @@ bool qd_card_vector_inserted_in_holder(const qd_card_vector& card, const Canvas&
     if (scale < 1 || scale > 400) return false;
     const Wanted wanted{column_a, (100 - scale) * span / 200, holder.key_a,
                         whole_pixels(natural * scale / 100)};
-    if (wanted.width < 16) return false;
+    // Columns that lie absurdly close would make a card of gigabytes.
+    if (wanted.width < 16 || wanted.width > 8 * width) return false;
 
     Placed placed;
     if (window && window->on_stock) {
