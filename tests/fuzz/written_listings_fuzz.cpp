@@ -99,7 +99,7 @@ struct Listing {
     std::string model, text;
     std::vector<std::string> ways;
     std::vector<WrittenStep> steps;
-    bool prose = false;  // lines that are no steps
+    std::vector<std::string> prose;  // lines that are no steps
 };
 
 struct Row {
@@ -298,8 +298,7 @@ private:
         }
         std::string& text = listing_.text;
         if (random_() % 6 == 0) text += "# model: " + listing_.model + "\n";
-        listing_.prose = style_.title % 2 || remark_ways[style_.remarks] == std::string("prose");
-        if (style_.title % 2) text += std::string(any(titles, random_)) + "\n\n";
+        if (style_.title % 2) text += listing_.prose.emplace_back(any(titles, random_)) + "\n\n";
         for (const auto& line : set_page(style_.page, heading, lines, random_)) text += line + "\n";
     }
 
@@ -309,7 +308,7 @@ private:
         return "  " + mark + (mark == "(" ? row.comment + ")" : " " + row.comment);
     }
     std::string remark() {
-        const std::string text(any(remarks, random_));
+        const std::string& text = listing_.prose.emplace_back(any(remarks, random_));
         const std::string ways[] = {"", "# " + text, text, "", "-----"};
         return ways[style_.remarks];
     }
@@ -389,8 +388,11 @@ int main(int count, char** arguments) {
         std::string message;
         const std::string found = read(listing, random() & 1, message);
         // That a title was left out tells of no step.
+        const bool of_prose = std::ranges::any_of(listing.prose, [&](const auto& line) {
+            return message.find("it is no step: " + line) != message.npos;
+        });
         const bool told =
-            !message.empty() && (!listing.prose || message.find("unrecognized") != message.npos);
+            message.find("unrecognized") != message.npos || (!message.empty() && !of_prose);
         const Outcome outcome = found.empty()      ? refused
                                 : found == program ? right
                                 : told             ? warned

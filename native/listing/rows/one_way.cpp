@@ -73,8 +73,8 @@ void OneWay::read(const RowTable& table, size_t most_errors) {
         if (any_columns_.begins_with_step(comment_)) page_.add(steps[0].line);
     }
     settle_doubts(rows.size());
-    // A single row among remarks is no program.
-    if (single && result.errors.empty() && !remarks_.empty()) fail_unread(remarks_[0]);
+    // A single step among remarks is no program.
+    if (steps.size() < 2 && result.errors.empty() && !remarks_.empty()) fail_unread(remarks_[0]);
     if (result.unrecognized > 1)
         result.warning +=
             format_text(" %d more unrecognized mnemonic(s).", result.unrecognized - 1);
@@ -99,7 +99,8 @@ void OneWay::settle_doubts(size_t rows) {
     // "15" between "LBL A" and "RTN" is no keycode.
     if (without_codes_.size() >= with_codes_) refuse_all(without_codes_);
     // "RCL 1" behind "24 01" is its name, and that of another step behind a keycode no comment.
-    if (other_step_ || said_twice_.size() * 2 >= commented_) refuse_all(said_twice_);
+    if ((other_step_ && said_twice_.size() > 1) || said_twice_.size() * 2 >= commented_)
+        refuse_all(said_twice_);
     if (doubtful_remarks_.size() >= result.steps.size()) refuse_all(doubtful_remarks_);
     auto further = behind_.steps(rows);
     further.merge(page_.lines(any_columns_));
@@ -195,7 +196,7 @@ void OneWay::add(const row_meaning& found, const step_number& number) {
     if (number.number >= 0) {
         uncounted_ = 0;
         ++counted_steps_;
-        page_.count(number.number, found.steps.size());
+        page_.count(number.number, static_cast<int>(found.steps.size()));
         if (in_order_) {
             counts.by_rows = counts.is_next_row(number.number);
             counts.by_steps = counts_steps;

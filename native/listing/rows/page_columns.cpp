@@ -55,22 +55,25 @@ step_number number_in_column(std::string_view model, std::string_view text) {
     return first;
 }
 
-void PageColumns::count(int number, size_t steps) {
-    counted_.insert(number);
-    expected_.insert({number + 1, number + static_cast<int>(steps)});
+// The numbers count the rows, or their steps.
+std::set<int> PageColumns::missing() const {
+    std::set<int> numbers;
+    for (const auto& [number, steps] : counted_)
+        if (!counted_.contains(number + 1) && !counted_.contains(number + steps))
+            numbers.insert({number + 1, number + steps});
+    return numbers;
 }
 
 void PageColumns::note(int line, std::string_view text, bool apart) {
-    if (digits_ > 0)
-        for (const auto word : words(text, " \t"))
-            if (word[0] == '0' && digits_of(word) == digits_)
-                columns_.push_back(
-                    {line, 0, std::string({word.begin(), text.end()}, 0, longest_column)});
+    const auto column_at = [&](size_t at) { return text.substr(at, longest_column); };
+    for (const auto word : words(text, " \t"))
+        if (word[0] == '0' && digits_of(word) == digits_)
+            columns_.push_back(
+                {line, 0, std::string(column_at(static_cast<size_t>(word.data() - text.data())))});
     text = first_columns(text, columns_of_page);
     for (size_t at = apart ? 0 : next_column(text, 0); at < text.size(); at = next_column(text, at))
         columns_.push_back(
-            {line, counted_.size(),
-             std::string(first_columns(text.substr(at, longest_column), columns_of_step))});
+            {line, counted_.size(), std::string(first_columns(column_at(at), columns_of_step))});
 }
 
 void PageColumns::note_words(int line, std::string_view text, std::string_view model) {
@@ -85,6 +88,7 @@ void PageColumns::note_words(int line, std::string_view text, std::string_view m
 }
 
 std::set<int> PageColumns::lines(RowReader& reader) const {
+    const std::set<int> expected = missing();
     std::set<int> found = lines_, beside;
     std::vector<step_number> numbers;
     std::vector<std::string> rows;
@@ -94,13 +98,13 @@ std::set<int> PageColumns::lines(RowReader& reader) const {
         numbers.push_back(number_in_column(reader.model(), row));
         if (!numbers.back().rest.empty()) beside.insert(numbers.back().number);
     }
-    const int highest_row = counted_.empty() ? 0 : *counted_.rbegin();
+    const int highest_row = counted_.empty() ? 0 : counted_.rbegin()->first;
     const auto counts_on = [&](size_t i) {
         const auto& [number, slot, marked, shown, rest] = numbers[i];
         if (number <= 0 || rest.empty()) return false;
         const size_t digits = digits_of(rows[i]);
         const bool padded = digits_ > 0 && digits == digits_ && rows[i][0] == '0';
-        const bool next = slot || is_next(number);
+        const bool next = slot || expected.contains(number);
         if (!next && !(padded && number > highest_row)) return false;
         if (next && (padded || beside.contains(number + 1) || counted_.contains(number + 1)))
             return true;
@@ -116,7 +120,7 @@ std::set<int> PageColumns::lines(RowReader& reader) const {
     // A single number can be in a comment; in a column others count on.
     int highest = 0, tries = 100;
     for (auto one = words_.rbegin(); one != words_.rend(); ++one) {
-        if (one->number < highest && is_next(one->number) && tries-- > 0 &&
+        if (one->number < highest && expected.contains(one->number) && tries-- > 0 &&
             is_counted_step(one->rest, reader))
             found.insert(one->line);
         highest = std::max(highest, one->number);

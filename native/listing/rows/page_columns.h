@@ -2,6 +2,7 @@
 // next steps look like comments of the first ones.
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -24,7 +25,7 @@ public:
     // "001" has three digits, and so have the others.
     void set_digits(size_t count) { digits_ = count; }
     // A row's own number, and how many steps it has.
-    void count(int number, size_t steps);
+    void count(int number, int steps) { counted_[number] = steps; }
     // What follows a step, or is no step; with `apart` there is a gap before it.
     void note(int line, std::string_view text, bool apart);
     // Without its line ends a page is a single row: "01 RCL 1 first 02 RCL 2 second 03 +".
@@ -34,13 +35,12 @@ public:
     std::set<int> lines(RowReader&) const;
 
 private:
-    bool is_next(int number) const {
-        return expected_.contains(number) && !counted_.contains(number);
-    }
+    // Numbers that follow those of the rows, and that no row has.
+    std::set<int> missing() const;
 
     size_t digits_ = 0;
     std::set<int> lines_;
-    std::set<int> counted_, expected_;  // numbers of rows, and what can follow them
+    std::map<int, int> counted_;  // by their numbers, how many steps the rows have
     struct Column {
         int line;
         size_t rows_before;

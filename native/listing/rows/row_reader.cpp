@@ -101,10 +101,12 @@ void RowReader::read_names(std::string_view text) {
         if (name.size() > mnemonic_limit) break;
         for (auto& steps : steps_of(name)) {
             if (goes_on) best_ = {};
-            consider({.steps = std::move(steps),
-                      .score = one_alone,
-                      .capitals = has_capitals(name),
-                      .comment = std::string(comment)});
+            consider(
+                {.steps = std::move(steps),
+                 .score = one_alone,
+                 .tied = name.size() > first_gap && text[first_gap] != '(' && is_digit(name[0]),
+                 .capitals = has_capitals(name),
+                 .comment = std::string(comment)});
         }
     }
 }
