@@ -195,6 +195,7 @@ void OneWay::add(const row_meaning& found, const step_number& number) {
     const bool counts_steps = counts.is_next_step(number.number);
     if (number.number >= 0) {
         uncounted_ = 0;
+        counts.number = number.number;
         ++counted_steps_;
         page_.count(number.number, static_cast<int>(found.steps.size()));
         if (in_order_) {
@@ -250,7 +251,9 @@ void OneWay::note_other_column(const row_meaning& found) {
 
 // Whether the number in front of a row follows those before it. A row may have none.
 bool OneWay::goes_on(const Counts& counts, int number) {
-    if (number < 0 || !in_order_) return true;
+    if (number < 0) return true;
+    // Rows were inserted or taken out, but a lower number is that of another column or program.
+    if (!in_order_) return number == 1 || number >= counts.number;
     const bool step = counts.is_next_step(number), row = counts.is_next_row(number);
     // Behind a row that has none, it does not tell what the numbers count.
     if (uncounted_ && counts.by_steps && counts.by_rows && step != row) {

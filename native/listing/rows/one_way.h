@@ -55,6 +55,7 @@ private:
     // The numbers count the rows, or the steps, but not now these and now those.
     struct Counts {
         int steps = 0, rows = 0;
+        int number = 0;                        // of the last row that has one
         bool by_steps = true, by_rows = true;  // what the numbers so far can have counted
 
         bool is_next_step(int number) const { return by_steps && number == steps + 1; }

@@ -98,14 +98,13 @@ std::set<int> PageColumns::lines(RowReader& reader) const {
         numbers.push_back(number_in_column(reader.model(), row));
         if (!numbers.back().rest.empty()) beside.insert(numbers.back().number);
     }
-    const int highest_row = counted_.empty() ? 0 : counted_.rbegin()->first;
     const auto counts_on = [&](size_t i) {
         const auto& [number, slot, marked, shown, rest] = numbers[i];
         if (number <= 0 || rest.empty()) return false;
         const size_t digits = digits_of(rows[i]);
         const bool padded = digits_ > 0 && digits == digits_ && rows[i][0] == '0';
         const bool next = slot || expected.contains(number);
-        if (!next && !(padded && number > highest_row)) return false;
+        if (!next && !(padded && !counted_.contains(number))) return false;
         if (next && (padded || beside.contains(number + 1) || counted_.contains(number + 1)))
             return true;
         // In a later row "10   x   y" is the stack. The next column begins in the first one.
