@@ -266,7 +266,7 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "RCL 1  ; first       RCL 3  ; third\nSTO 2\n+",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
-        {"15c", "001  36  ENTER   x   x\n002  20  ×   4   x\n003  11  √x   2",  // the stack
+        {"15c", "001  36  ENTER   0   0   0\n002  20  ×   4   x\n003  11  √x   2",  // the stack
          "15c: 1[ENTER|36] 2[*|20] 3[SQRT|11]"},
         {"25", "01 RCL 1 # 1 of 2\n02 + # 3 or 4\n03 R/S", "25: 1[RCL 1|24 01] 2[+|51] 3[R/S|74]"},
         // All in one row, as its line ends got lost.

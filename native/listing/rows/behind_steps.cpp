@@ -16,7 +16,9 @@ void BehindSteps::note(int line, const row_meaning& found, RowReader& reader, bo
         if (behind.number >= 0 && behind.rest.starts_with("- "))
             behind.rest = trim(behind.rest.substr(2));
         if (!numbered && !behind.marked) behind = {.rest = row};
-        if (reader.read_text(behind.rest, {}).agrees()) steps_.insert(line);
+        // "0   0   0" is the stack.
+        const auto meaning = reader.read_text(behind.rest, {});
+        if (meaning.agrees() && !is_entry(meaning.steps[0])) steps_.insert(line);
         if (found.agrees()) continue;
         const bool step = (behind.number > 0 && reader.begins_with_step(behind.rest)) ||
                           reader.begins_with_step(row);

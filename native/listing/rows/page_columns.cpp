@@ -59,9 +59,15 @@ step_number number_in_column(std::string_view model, std::string_view text) {
 std::set<int> PageColumns::missing() const {
     std::set<int> numbers;
     for (const auto& [number, steps] : counted_)
-        if (!counted_.contains(number + 1) && !counted_.contains(number + steps))
-            numbers.insert({number + 1, number + steps});
+        for (const int next : {number + 1, number + steps})
+            if (!counted_.contains(next)) numbers.insert(next);
     return numbers;
+}
+
+// As 7 is where 6 and 8 are rows, unless row 6 has two steps.
+bool PageColumns::is_between(int number) const {
+    const auto before = counted_.find(number - 1);
+    return before != counted_.end() && before->second == 1 && counted_.contains(number + 1);
 }
 
 void PageColumns::note(int line, std::string_view text, bool apart) {
@@ -98,15 +104,15 @@ std::set<int> PageColumns::lines(RowReader& reader) const {
         numbers.push_back(number_in_column(reader.model(), row));
         if (!numbers.back().rest.empty()) beside.insert(numbers.back().number);
     }
+    const int highest_row = counted_.empty() ? 0 : counted_.rbegin()->first;
     const auto counts_on = [&](size_t i) {
         const auto& [number, slot, marked, shown, rest] = numbers[i];
         if (number <= 0 || rest.empty()) return false;
         const size_t digits = digits_of(rows[i]);
         const bool padded = digits_ > 0 && digits == digits_ && rows[i][0] == '0';
         const bool next = slot || expected.contains(number);
-        if (!next && !(padded && !counted_.contains(number))) return false;
-        if (next && (padded || beside.contains(number + 1) || counted_.contains(number + 1)))
-            return true;
+        if (!next && !(padded && number > highest_row)) return false;
+        if (next && (padded || beside.contains(number + 1) || is_between(number))) return true;
         // In a later row "10   x   y" is the stack. The next column begins in the first one.
         const bool is_stack =
             (digits > 0 && digits < digits_) ||

@@ -37,6 +37,7 @@ public:
 private:
     // Numbers that follow those of the rows, and that no row has.
     std::set<int> missing() const;
+    bool is_between(int number) const;
 
     size_t digits_ = 0;
     std::set<int> lines_;
