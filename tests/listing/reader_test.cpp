@@ -263,6 +263,12 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "Keys        Keys\nRCL 1  a    x\nRCL 2  b    R/S",
          "Line 2 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
+        {"65",
+         "| 01: | CHS |\t| 10: | (g) ABS |\n| 02: | F-1 TF 2 |\t| 12: | GTO 2 |\n| 04: | ENTER "
+         "|\t| "
+         "14: | 2 |\n| 05: | 3 |\t| 15: | 5 |\n| 06: | STO X 5 |\n| 09: | ENTER |",
+         "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
         {"25", "RCL 1  ; first       RCL 3  ; third\nSTO 2\n+",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},

@@ -112,7 +112,8 @@ std::set<int> PageColumns::lines(RowReader& reader) const {
         const bool padded = digits_ > 0 && digits == digits_ && rows[i][0] == '0';
         const bool next = slot || expected.contains(number);
         if (!next && !(padded && number > highest_row)) return false;
-        if (next && (padded || beside.contains(number + 1) || is_between(number))) return true;
+        if (next && (padded || marked || beside.contains(number + 1) || is_between(number)))
+            return true;
         // In a later row "10   x   y" is the stack. The next column begins in the first one.
         const bool is_stack =
             (digits > 0 && digits < digits_) ||
