@@ -89,6 +89,10 @@ TEST(Assembler41, ReadsListings) {
          "Line 1: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
          "a tab.",
          true},
+        {"Keys|Comment\nLBL 16|\n0|\nRCL 00|\n12|ENTER\nSIN|\nENTER|\n1000|\nCOS|", "",
+         "Line 5 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments.",
+         true},
         {"1,5", "", "Invalid HP-41 listing or insufficient memory at line 1."},  // no step 1
         {"SIN\n6.E7\nCOS", "59 16 1A 1B 17 5A C0 00 0D", "", true},
         {"01 SIN\n6. E7\n02 COS", "59 16 1A 1B 17 5A C0 00 0D", "", true},

@@ -47,8 +47,8 @@ std::string too_long(int line) {
 
 void OneWay::read(const RowTable& table, size_t most_errors) {
     const auto& rows = table.rows;
-    const auto padded =
-        std::ranges::find_if(rows, [](const auto& row) { return row.text[0] == '0'; });
+    const auto padded = std::ranges::find_if(
+        rows, [](const auto& row) { return row.text[0] == '0' && is_digit(row.text[1]); });
     padded_ = padded != rows.end();
     if (padded_) page_.set_digits(padded->text.find_first_not_of("0123456789"));
     if (table.only_numbers > 1 &&
