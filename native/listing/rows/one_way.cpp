@@ -235,7 +235,7 @@ bool OneWay::is_left_out(std::string_view cell, std::string_view row) {
     return !meaning.agrees() && !any_columns_.read_text(trim(rest), {}).agrees();
 }
 
-// What way of reading takes names for comments of keycodes, or the reverse?
+// Keeps in mind where this way takes a step's name for a comment on its keycodes, or the reverse.
 void OneWay::note_other_column(const row_meaning& found) {
     const bool codes = way.columns == Columns::codes;
     if ((!codes && way.columns != Columns::names) || (found.comment.empty() && !found.agrees()))
