@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "bridge/card_catalog.h"
+#include "cards/card_file.h"
 #include "cards/face_card.h"
 #include "cards/picture/canvas.h"
 #include "cards/picture/text_fit.h"
@@ -43,6 +44,10 @@ std::optional<qdq_card_texts> qdq_card_texts_get(const qdq_app* app) {
 std::optional<std::string> qdq_card_inserted_title(const qdq_app* app) {
     if (!app || !qd_card_slot(*app).inserted.side) return std::nullopt;
     return qd_card_slot(*app).inserted.title;
+}
+bool qdq_card_is_second_side(const qdq_app* app) {
+    const crc_card* side = app ? qd_card_slot(*app).side.get() : nullptr;
+    return side && qd_card_is_second_side(*side);
 }
 bool qdq_card_label(qdq_app* app, const std::string& title, const qdq_card_labels& labels) {
     return app && qd_card_label(*app, title, labels);

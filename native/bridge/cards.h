@@ -33,6 +33,7 @@ struct qdq_card_texts {
 std::optional<qdq_card_texts> qdq_card_texts_get(const qdq_app*);  // nothing without a card
 // Of the card that can be saved; another one may lie on it. Nothing when none is inserted.
 std::optional<std::string> qdq_card_inserted_title(const qdq_app*);
+bool qdq_card_is_second_side(const qdq_app*);  // of an HP-67 or HP-97
 bool qdq_card_label(qdq_app*, const std::string& title, const qdq_card_labels&);
 
 // --- The card on the face ---

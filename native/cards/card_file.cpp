@@ -76,6 +76,11 @@ bool qd_magcard_write(const std::string& path, const crc_card& side, const card_
     return qd_write_file_atomic(path, text + "</magcard>\n");
 }
 
+bool qd_card_is_second_side(const crc_card& side) {
+    const uint32_t kind = side.words[0] >> 24;
+    return kind == 2 || kind == 4;
+}
+
 std::optional<hp65_card> qd_hp65_card_file(const std::string& path) {
     const auto text = read_whole(path, largest_file);
     if (!text || text->find('\0') != std::string::npos) return std::nullopt;

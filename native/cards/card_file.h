@@ -17,6 +17,9 @@ std::optional<magcard> qd_magcard_read(const std::string& path);
 bool qd_magcard_write(const std::string& path, const crc_card& side,
                       const card_band* band = nullptr, const std::string& model = {});
 
+// As the calculator has marked it, for a program or for data.
+bool qd_card_is_second_side(const crc_card& side);
+
 struct hp65_card {
     std::string program;            // a "PROG" text with what may follow it
     std::optional<card_band> band;  // from its lettering

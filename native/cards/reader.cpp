@@ -68,8 +68,7 @@ bool insert_hp65(qdq_app& app, const hp65_card& card, bool write_protect) {
 
 bool insert_magcard(qdq_app& app, const magcard& card, bool write_protect) {
     card_band band = band_of(card.band);
-    const uint32_t kind = card.side.words[0] >> 24;  // 2 and 4: second sides
-    if (!band.labelled && band.id.empty() && (kind == 2 || kind == 4)) band.side = 2;
+    if (!band.labelled && band.id.empty() && qd_card_is_second_side(card.side)) band.side = 2;
     auto side = std::make_unique<crc_card>(card.side);
     side->write_protect |= write_protect;
     protect(band, side->write_protect);

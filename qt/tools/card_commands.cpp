@@ -19,10 +19,12 @@ void done(ToolHost& host, bool well, const char* title, const char* problem) {
     if (!well) host.error(tr(title), tr(problem));
 }
 
+// Both sides of a card have one title, and a file each.
 QString fileName(const qdq_app* app) {
     const QString title =
         QString::fromStdString(qdq_card_inserted_title(app).value_or("")).simplified();
-    return title.isEmpty() ? tr("card") : QString(title).replace('/', '-');
+    const QString name = title.isEmpty() ? tr("card") : QString(title).replace('/', '-');
+    return qdq_card_is_second_side(app) ? name + "-2" : name;
 }
 
 // True when it is in a file now.

@@ -17,6 +17,7 @@
 
 #include "bridge/cards.h"
 #include "core/app.h"
+#include "engine/memory.h"
 #include "face_widget.h"
 #include "main_window.h"
 #include "settings.h"
@@ -118,6 +119,22 @@ TEST_P(CardMenus, WriteLetterSaveAndReadACard) {
             choose("Remove Card", [](QWidget& box) { press(box, QMessageBox::Discard); });
         else
             choose("Remove Card");
+    }
+}
+
+// Both sides have the same title. A name for both would have the second one replace the first.
+TEST_P(CardMenus, OfferEachSideAFileOfItsOwn) {
+    if (GetParam() == std::string("65")) return;  // its cards have one side
+    setMode(true);
+    for (const uint64_t kind : {3, 4}) {  // the two sides of a program
+        sim_write_ram(*face->app()->machine.sim, 0, kind << 52);
+        choose("Insert Blank Card");
+        choose("Save Returned Card...", [&](QWidget& dialog) {
+            EXPECT_EQ(dialog.findChild<QLineEdit*>()->text(),
+                      kind == 3 ? "card.xml" : "card-2.xml");
+            pick(dialog, files.filePath(QString::number(kind)));
+        });
+        choose("Remove Card");
     }
 }
 
