@@ -49,12 +49,13 @@ public:
     // Nothing, with the reason, when a number can be meant in two ways.
     std::optional<std::string> rewrite(std::string_view text, std::string& message) {
         std::string result;
+        lines_ = std::ranges::count(text, '\n') + 1;
         for (ListingLines lines(text); lines.next(true);) {
             const auto row = row_of(lines.line());
             if (!row.empty()) {
                 const auto number = take_step_number(model_, row);
                 if (number.slot) slot_ = number.slot;
-                below_ = number_in(lines.rest());
+                look_below(lines.rest());
                 const auto read =
                     ours_.contains(row) ? Row{std::string(number.rest)} : typed(row, number);
                 if (!read) {
@@ -87,48 +88,57 @@ private:
         int steps = 1;
     };
     std::optional<Row> typed(std::string_view row, const step_number& number) {
-        const Meaning whole = read(row);
-        const Meaning behind = number.number < 0 ? Meaning{} : read(number.rest);
+        const auto name = changed_name(row);
+        // On an HP-55 or HP-65 it can be that of a shifted key, whose shift is the step before.
+        const Steps meant = read(name);
+        if (!name.empty() && (meant.size() < 2 || !has_word("f f-1 g", meant[0].text)))
+            return row_with(name, meant, true);
+        const bool may_be = number.number >= 0 && !number.rest.empty();
+        const Steps whole = read(row), behind = may_be ? read(number.rest) : Steps();
+        // What is no step is left to the reader, which says why; but not below a second number.
         const auto numbered =
-            behind.steps.empty() ? false : is_numbered(row, number, whole.steps, behind.steps);
+            behind.empty() ? may_be && whole.empty() : is_numbered(row, number, whole, behind);
         if (!numbered) return std::nullopt;
-        const auto& [steps, warning] = *numbered ? behind : whole;
-        Row read{std::string(*numbered ? number.rest : row), *numbered,
-                 std::max(1, static_cast<int>(steps.size()))};
+        return *numbered ? row_with(number.rest, behind, true) : row_with(row, whole, false);
+    }
+    Row row_with(std::string_view text, const Steps& steps, bool numbered) const {
+        Row row{std::string(text), numbered, std::max(1, static_cast<int>(steps.size()))};
         // With its keycodes, as the others, no name can be taken for something else.
-        if (steps.size() == 1 && warning.empty() && !is_hp41_)
+        if (steps.size() == 1 && !is_hp41_)
             if (const auto ours = qd_listing_step(model_, steps[0], 1, 1))
-                read.step = take_step_number(model_, *ours).rest;
-        return read;
+                row.step = take_step_number(model_, *ours).rest;
+        return row;
     }
 
-    // Of the first row; -1: it has none.
-    int number_in(std::string_view text) const {
-        for (ListingLines lines(text); lines.next();)
-            if (const auto row = row_of(lines.line()); !row.empty()) {
-                const auto number = take_step_number(model_, row);
-                return number.rest.empty() ? -1 : number.number;
-            }
-        return -1;
+    // Who changes the name in a row of ours, but not the keycodes before it, means the name.
+    std::string_view changed_name(std::string_view row) const {
+        const size_t name = std::min(row.find_first_not_of(' ', gap_after(row, 0)), row.size());
+        const auto same = ours_.lower_bound(row.substr(0, name));
+        const bool ours = same != ours_.end() && same->starts_with(row.substr(0, name));
+        return ours && !is_hp41_ ? row.substr(name) : std::string_view();
     }
 
-    struct Meaning {
-        Steps steps;  // none: it is no step
-        std::string warning;
-    };
-    Meaning read(std::string_view row) {
-        Meaning found;
+    void look_below(std::string_view text) {
+        std::string_view row;
+        for (ListingLines lines(text); row.empty() && lines.next();) row = row_of(lines.line());
+        const auto number = take_step_number(model_, row);
+        below_ = number.rest.empty() ? -1 : number.number;
+        new_below_ = !ours_.contains(row);
+    }
+
+    // None: it is no step, or may be none.
+    Steps read(std::string_view row) {
         qd_editor_draft one;
+        std::string message;
         one.slot = slot_;
         const std::string number = slot_ ? std::string{slot_, '-'} + "01 " : "01 ";
         const std::string listing = qd_listing_field("model", model_) + number + std::string(row);
         const auto& store = store_of(qd_progmem_catalog_for(app_));
         if (row.empty() || counts_[slot_] > store.most_rows ||
-            !store.take_listing(app_, listing, one, found.warning, nullptr))
+            !store.take_listing(app_, listing, one, message, nullptr) || !message.empty())
             return {};
-        std::ranges::copy_if(one.rows, std::back_inserter(found.steps),
-                             [](const auto& step) { return step.line > 0; });  // not its END
-        return found;
+        std::erase_if(one.rows, [](const auto& step) { return step.line == 0; });  // its END
+        return one.rows;
     }
 
     // Whether the row begins with the number of its step. Nothing: "8 4" is two steps, or step 8.
@@ -136,15 +146,22 @@ private:
                                     const Steps& behind) {
         if (number.marked || row[0] == '0' || codes_of(whole) == codes_of(behind)) return true;
         const bool wide = digits_of(row) >= width_, goes_on = number.number == above_ + 1;
-        if (wide && goes_on && (below_ < 0 || below_ == number.number + 1)) return true;
-        const bool next = wide && (goes_on || number.number == counts_[slot_] + 1);
+        const bool before_next = below_ == number.number + 1;
+        // Rows of another program count on, too.
+        if (wide && (goes_on ? below_ < 0 || before_next : before_next && new_below_)) return true;
+        const bool here = goes_on || number.number == counts_[slot_] + 1;
         // Nobody writes 12 so, though an HP-41 reads it.
         if (is_hp41_ && is_digit(number.rest[0])) whole.clear();
-        if (!whole.empty()) return whole.size() == 1 && !next ? std::optional(false) : std::nullopt;
+        // Keycodes such as "13 7", GTO 7, where no step can have that number; "2 E3" is a number.
+        const bool exponent = is_hp41_ && begins(number.rest, "E");
+        const bool in_reach =
+            exponent ? wide && here : is_hp41_ || here || before_next || number.number <= lines_;
+        if (!whole.empty())
+            return whole.size() == 1 && !in_reach ? std::optional(false) : std::nullopt;
         const auto fields = words(number.rest, " ,");
         const auto& codes = behind[0].codes;
         const bool coded = fields[0] == codes[0] && fields.size() > codes.size();
-        return next || coded ? std::optional(true) : std::nullopt;
+        return (wide && here) || coded ? std::optional(true) : std::nullopt;
     }
 
     const qdq_app& app_;
@@ -152,9 +169,11 @@ private:
     const bool is_hp41_ = model_.starts_with("41");
     const Rows& ours_;
     char slot_;
+    int64_t lines_ = 0;           // of the text
     size_t width_ = 1;            // of the last number
     std::map<char, int> counts_;  // of the steps, by their slots
     int above_ = 0, below_ = 0;   // the numbers of the rows before and behind; -1: none
+    bool new_below_ = false;      // the row behind is none of ours
 };
 
 // Whether steps go to others by their numbers; step 0 is always the first.

@@ -203,6 +203,7 @@ TEST_F(Editor, TakesRowsThatWereTypedIntoItsListing) {
         {"25", "SIN\nCOS", "02 7", "f sin; 7; f cos; GTO 00; "},
         {"25", "SIN\nCOS", "15 02", "f sin; g x²; f cos; GTO 00; "},
         {"55", "1\n+", "SIN", "1; f; yˣ; +; GTO 00; "},  // f yˣ is SIN
+        {"55", "1\n+", "02 31   F\n03 13   COS", "1; f; ¹/x; +; GTO 00; "},
         {"95c", "1\n2", "SIN", "1; f SIN; 2; "},
         // Nobody knows where the branch leads now.
         {"25", "01 SIN\n02 GTO 01", "COS",
@@ -220,10 +221,28 @@ TEST_F(Editor, TakesRowsThatWereTypedIntoItsListing) {
         EXPECT_EQ(rows(), outcome);
         EXPECT_NE(editor.text().find("  # new\n"), text.npos);
     }
-    // Step 12 is a 4, or this is GSB 4 by its keycodes.
+    // Step 12 is a 4, or this is GSB 4 by its keycodes. A step 13 comes soon after.
     start("29c", "SIN\nCOS\nTAN\nSIN\nCOS\nTAN\nSIN\nCOS\nTAN\nSIN\nCOS\nTAN\nSIN\nCOS");
-    std::string text = editor.text();
-    EXPECT_FALSE(editor.import(text.insert(text.find("12 "), "12 4\n"), true));
+    for (const char* row : {"12 4\n", "13 4\n"}) {
+        std::string text = editor.text();
+        EXPECT_FALSE(editor.import(text.insert(text.find("12 "), row), true)) << row;
+    }
+}
+
+TEST_F(Editor, TakesTheNameThatWasChangedInARow) {
+    start("15c", "SIN\n2\nCOS");
+    const auto change = [&](const std::string& row, const std::string& name) {
+        std::string text = editor.text();
+        const size_t old = text.find_first_not_of(' ', text.find("  ", text.find(row)));
+        return editor.import(text.replace(old, text.find('\n', old) - old, name), true);
+    };
+    EXPECT_TRUE(change("002", "7  # not 2")) << editor.message;
+    EXPECT_TRUE(change("003", "STO 2")) << editor.message;
+    EXPECT_EQ(rows(), "SIN; 7; STO 2; ");
+    EXPECT_TRUE(change("002", "7 CHS")) << editor.message;
+    EXPECT_EQ(rows(), "SIN; 7; CHS; STO 2; ");
+    EXPECT_FALSE(change("001", "SNI"));
+    EXPECT_EQ(editor.message, "Line 2: no keycode or mnemonic recognized for HP-15C.");
 }
 
 // Rows that were typed, moved, written twice and taken out. What is not refused is what they say.

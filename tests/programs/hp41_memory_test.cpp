@@ -562,9 +562,11 @@ TEST_F(Hp41Memory, TakesNoTypedNumberForThatOfAStep) {
     EXPECT_EQ(editor.message,
               "Line 4: is 100 the number of the step, or keyed in? Write 0100 for the number, or "
               "each step in a line of its own.");
-    for (const char* row : {"100  # percent", "03 *", "2 E3", "RCL 05"})
+    for (const char* row : {"3 .5", "2 CHS"}) EXPECT_FALSE(typed(row)) << row;
+    // The first are steps of another program.
+    for (const char* row : {"41 STO 05\n42 +", "100  # percent", "03 *", "2 E3", "RCL 05"})
         EXPECT_TRUE(typed(row)) << row << ": " << editor.message;
-    EXPECT_NE(editor.text().find("03 RCL 05\n04 2 E3\n05 *\n06 100  # percent\n07 COS\n"),
+    EXPECT_NE(editor.text().find("03 RCL 05\n04 2 E3\n05 *\n06 100  # percent\n07 STO 05\n08 +\n"),
               std::string::npos)
         << editor.text();
     // A whole listing below the heading.
