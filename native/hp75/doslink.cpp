@@ -1,11 +1,22 @@
 // DOSLINK: what the HP-75 sends becomes a file of the computer, and what it asks for comes from
 // another one.
+#include <sys/stat.h>
+
 #include <cerrno>
 #include <cstring>
 
 #include "base/files.h"
 #include "base/text.h"
 #include "hp75/storage.h"
+
+namespace {
+bool leads_to(const std::string& path, std::FILE* file) {
+    struct stat there {};
+    struct stat open {};
+    return stat(path.c_str(), &there) == 0 && fstat(fileno(file), &open) == 0 &&
+           there.st_dev == open.st_dev && there.st_ino == open.st_ino;
+}
+}  // namespace
 
 void hp75_doslink::set_files(const std::string& input, const std::string& output) {
     if (input != input_path_) input_.reset();
@@ -23,7 +34,7 @@ void hp75_doslink::end_output() {
     write();
     output_.reset();
     unwritten_.clear();
-    is_cut_ = false;
+    is_begun_ = is_cut_ = false;
     status = fine;
 }
 
@@ -40,10 +51,13 @@ void hp75_doslink::receive(uint8_t byte, bool) {
 
 void hp75_doslink::write() {
     if (unwritten_.empty()) return;
+    // Whoever takes the file away looks for what follows in a new one, or behind what lies there.
+    if (output_ && !leads_to(output_path_, output_.get())) output_.reset();
     errno = 0;
     if (!output_ && may_write_file(output_path_)) {
-        output_.reset(std::fopen(output_path_.c_str(), "wb"));
+        output_.reset(std::fopen(output_path_.c_str(), is_begun_ ? "ab" : "wb"));
         if (output_) std::setvbuf(output_.get(), nullptr, _IONBF, 0);
+        is_begun_ |= output_ != nullptr;
     }
     if (output_)
         unwritten_.erase(0, std::fwrite(unwritten_.data(), 1, unwritten_.size(), output_.get()));

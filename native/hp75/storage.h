@@ -146,6 +146,7 @@ private:
     std::string input_path_, output_path_;
     File input_, output_;
     std::string unwritten_;
-    bool is_cut_ = false;  // more came than could wait, and was lost
-    int fault_ = 0;        // of the last attempt, as the system numbers them
+    bool is_begun_ = false;  // the output was emptied, and has had what was sent since
+    bool is_cut_ = false;    // more came than could wait, and was lost
+    int fault_ = 0;          // of the last attempt, as the system numbers them
 };

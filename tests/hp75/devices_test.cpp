@@ -210,6 +210,26 @@ TEST_F(Hp75Devices, DoslinkReadsAndWritesFiles) {
     EXPECT_EQ(link.frame(0x560), 'a');
 }
 
+TEST_F(Hp75Devices, DoslinkWritesANewFileWhenItsOwnWasTakenAway) {
+    const std::string out = folder / "OUT.DAT", kept = folder / "KEPT.DAT";
+    hp75_doslink link;
+    link.set_files("", out);
+    link.frame(0x49A);
+    link.frame(0x43D);
+    const auto send = [&](std::string_view bytes) {
+        for (const char c : bytes) link.frame(static_cast<uint16_t>(c));
+    };
+    send("one");
+    fs::rename(out, kept);
+    send("two");
+    EXPECT_EQ(read_whole(kept, 9), "one");
+    EXPECT_EQ(read_whole(out, 9), "two");
+    fs::remove(out);
+    std::ofstream(out) << "own, ";
+    send("more");
+    EXPECT_EQ(read_whole(out, 9), "own, more");
+}
+
 TEST_F(Hp75Devices, DoslinkWaitsForRoomOnTheDisk) {
     const std::string out = folder / "OUT.DAT";
     const auto let_files_have = [](rlim_t bytes) {
