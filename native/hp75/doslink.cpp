@@ -20,9 +20,14 @@ bool leads_to(const std::string& path, std::FILE* file) {
 
 void hp75_doslink::set_files(const std::string& input, const std::string& output) {
     if (input != input_path_) input_.reset();
-    if (output != output_path_) end_output();
     input_path_ = input;
+    if (output == output_path_) return;
+    if (output.empty() || is_cut_) end_output();
+    write();
+    output_.reset();
+    is_begun_ = false;
     output_path_ = output;
+    write();  // what found no room before: this file may have been chosen for that
 }
 
 void hp75_doslink::clear() {

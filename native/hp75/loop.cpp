@@ -57,8 +57,8 @@ void hp75_apply_devices(hp75_machine& m, const hp75_device_settings& settings) {
     switch_device(devices.printer, settings.printer, hp75_printer());
     devices.printer.device.print = print;
     switch_device(devices.doslink, settings.doslink, hp75_doslink());
+    if (!settings.doslink) devices.doslink.device.clear();  // the new files may be others'
     devices.doslink.device.set_files(settings.doslink_input, settings.doslink_output);
-    if (!settings.doslink) devices.doslink.device.clear();
     hp75_rebuild_loop(m);
 }
 

@@ -272,6 +272,15 @@ TEST_F(Hp75Devices, DoslinkWaitsForRoomOnTheDisk) {
     send("again");
     EXPECT_EQ(written(), "again");
     EXPECT_EQ(link.trouble(), "");
+
+    let_files_have(5);
+    send(" and more");
+    const std::string other = folder / "OTHER.DAT";
+    link.set_files("", other);
+    let_files_have(RLIM_INFINITY);
+    link.write();
+    EXPECT_EQ(written(), "again");
+    EXPECT_EQ(read_whole(other, 99), " and more") << "chosen instead of the one that was full";
 }
 
 TEST_F(Hp75Devices, PrinterPrintsLines) {
