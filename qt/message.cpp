@@ -89,6 +89,8 @@ void showMessage(QWidget* parent, QMessageBox::Icon icon, const QString& title,
 }
 
 void showNotice(QWidget* parent, const QString& title, const QString& text) {
+    for (const auto* open : parent->findChildren<QMessageBox*>())
+        if (open->isVisible() && open->text() == text) return;  // nobody has read it yet
     QMessageBox* box =
         make(parent, QMessageBox::Information, title, text, {Answer{QMessageBox::Ok}}).release();
     box->setModal(false);  // before it is shown, or the window stays blocked for ever

@@ -180,6 +180,8 @@ TEST_F(Hp75Windows, TellWhenDoslinkCannotWrite) {
     ASSERT_TRUE(QDir(folder.path()).mkdir("later"));
     QFile written(file);
     EXPECT_TRUE(QTest::qWaitFor([&] { return written.size() == 2; }));
+    window->notice("DOSLINK", box->text());
+    EXPECT_EQ(window->findChildren<QMessageBox*>().size(), 1) << "boxes for one trouble";
 
     delete box;
     QTest::qWait(1100);  // it has been seen that all is well
