@@ -82,6 +82,7 @@ void FaceWidget::mousePressEvent(QMouseEvent* event) {
     }
 
     if (at.x() < 0) return;
+    releaseWaitingKey();
     pointerPressed = true;
     qdq_pointer(app(), at.x(), at.y(), true);
     setFocus(Qt::OtherFocusReason);

@@ -152,11 +152,16 @@ TEST_F(Face, LetsALongHeldKeyGo) {
     QTest::qWait(50);
     run();
     EXPECT_EQ(at(15, 105), up);
-    send(QEvent::KeyPress, Qt::Key_7, 3000);
-    send(QEvent::KeyRelease, Qt::Key_7, 4000);
-    send(QEvent::KeyPress, Qt::Key_Control, 4001);  // the next one does not wait for it
-    run();
-    EXPECT_EQ(at(15, 105), up);
+    for (const bool mouse : {false, true}) {  // the next one does not wait for it
+        send(QEvent::KeyPress, Qt::Key_7, 3000);
+        send(QEvent::KeyRelease, Qt::Key_7, 4000);
+        if (mouse)
+            QTest::mousePress(&widget, Qt::LeftButton, {}, {130, 120});
+        else
+            send(QEvent::KeyPress, Qt::Key_Control, 4001);
+        run();
+        EXPECT_EQ(at(15, 105), up);
+    }
 }
 
 TEST_F(Face, TellsItsOutline) {
