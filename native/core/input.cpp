@@ -6,6 +6,7 @@
 #include "core/app.h"
 #include "core/keymap.h"
 #include "core/sockets.h"
+#include "engine/lowpower/lowpower.h"
 #include "face/key_labels.h"
 
 namespace {
@@ -170,9 +171,15 @@ void set_switch(qdq_app& app, int number, int position) {
 
 void qd_hold(qdq_app& app, int identity, const std::vector<int>& keys) {
     auto& input = app.input;
+    // A calculator without rollover misses a key while another one is down, and who types fast has
+    // not let go of that yet. A low-power board sees them all, and has letters of two keys.
+    const bool one_at_a_time = !has_rollover(app.machine) && !qd_lp_present(*app.machine.sim);
+    if (one_at_a_time)
+        for (const auto& before : input.holders)
+            for (int key : before.keys) post(app, {key, false});
     std::vector<int> fresh;
     for (int key : keys)
-        if (!is_held(input, key)) fresh.push_back(key);
+        if (one_at_a_time || !is_held(input, key)) fresh.push_back(key);
     input.holders.push_back({identity, keys});
     for (int key : fresh) post(app, {key, true, key == fresh.front()});
 }

@@ -4,6 +4,7 @@
 #include "core/appearance.h"
 #include "core/calculator.h"
 #include "core/face_size.h"
+#include "core/input.h"
 #include "engine/lowpower/calculator.h"
 #include "families.h"
 
@@ -72,6 +73,15 @@ TEST_P(Guises, FollowTheModelThatIsPlayed) {
 TEST_P(Guises, PrintOnPaperOf24Places) {
     lp_calc_of(*app->machine.sim)->board.on.infrared_line("1.2 ENTER^              R/S");
     EXPECT_EQ(qd_paper_characters(*app).text(app->paper.roll), "1.2 ENTER↑\nR/S");
+}
+
+// The letters of an HP-67 are two keys on this board.
+TEST_P(Guises, TakeTwoKeysTogether) {
+    for (const int key : {21, 11}) {
+        qd_hold(*app, key, {key});
+        qd_finish_input(*app);
+    }
+    EXPECT_EQ(app->machine.keys_down, (std::vector{21, 11}));
 }
 
 INSTANTIATE_TEST_SUITE_P(Folders, Guises, testing::Values("", "-adaptive"));

@@ -143,8 +143,10 @@ TEST_F(KnownCalculator, HasOnlyTheHostKeysOfAPictureThatNamesNoKeys) {
 TEST_F(KnownCalculator, ReleasesWhatTheSameHostKeyPressed) {
     const struct {
         int family;
-        std::vector<int> left;
-    } cases[] = {{0, {36}}, {2, {}}};  // a Woodstock sees its keyboard released with any key
+        std::vector<int> both, left;
+    } cases[] = {{0, {17, 36}, {36}},
+                 // A Woodstock sees one key at a time, and its keyboard released with any.
+                 {2, {36}, {}}};
     for (const auto& c : cases) {
         const auto& family = families()[static_cast<size_t>(c.family)];
         open("15c", family.definition);
@@ -155,7 +157,7 @@ TEST_F(KnownCalculator, ReleasesWhatTheSameHostKeyPressed) {
         settle();
         qd_key(*app, 2, host_key::enter);
         settle();
-        EXPECT_EQ(app->machine.keys_down, (std::vector{17, 36})) << family.name;
+        EXPECT_EQ(app->machine.keys_down, c.both) << family.name;
         qd_set_keymap_alphabetic(true);  // a release needs no keymap
         qd_key_release(*app, 1);
         settle();
