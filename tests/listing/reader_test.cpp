@@ -269,6 +269,9 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "14: | 2 |\n| 05: | 3 |\t| 15: | 5 |\n| 06: | STO X 5 |\n| 09: | ENTER |",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
+        {"15c", "(01)  44 1   STO 1     (03)  45 1   RCL 1\n(02)  36     ENTER     (04)  20     *",
+         "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
+         "comments."},
         {"25", "RCL 1  ; first       RCL 3  ; third\nSTO 2\n+",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},

@@ -196,9 +196,12 @@ void RowReader::read_codes(std::string_view text) {
                 agree_up_to(to, codes, between(0, from));
                 continue;
             }
-            // "ENTER ↑", and not "ENTER"
-            for (size_t end = std::min(count, to + words_limit); end > to; --end)
-                agree_up_to(end, codes, between(to, end));
+            // "ENTER ↑", and not "ENTER". In "LBL A   (10)" the next column begins.
+            size_t last = std::min(count, to + words_limit);
+            for (size_t i = last; --i > to;)
+                if (fields[i].apart && take_step_number(vocabulary_.model, fields[i].text).marked)
+                    last = i;
+            for (size_t end = last; end > to; --end) agree_up_to(end, codes, between(to, end));
             const auto rest = between(to, count);
             const bool apart = to < count && (fields[to].apart || is_remark(rest));
             if (rest.empty() || (columns_ == Columns::codes && apart))
