@@ -272,11 +272,18 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"15c", "(01)  44 1   STO 1     (03)  45 1   RCL 1\n(02)  36     ENTER     (04)  20     *",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
+        {"65",
+         "01  LBL A  (23 11)\n03  f LN   (31 07)  natural\n05  RTN    (24)\n06  LBL B  (23 12)",
+         "65: 1[LBL|23] 2[A|11] 3[F|31] 4[7|07] 5[RTN|24] 6[LBL|23] 7[B|12]"},
+        {"25", "01  RCL 1  (24 01)\n02  60\n04  ×      (61)\n05  3      (03)  three",
+         "25: 1[RCL 1|24 01] 2[6|06] 3[0|00] 4[*|61] 5[3|03]"},
         {"25", "RCL 1  ; first       RCL 3  ; third\nSTO 2\n+",
          "Line 1 holds more than one step. Write each in a line of its own, and \"#\" before "
          "comments."},
         {"15c", "001  36  ENTER   0   0   0\n002  20  ×   4   x\n003  11  √x   2",  // the stack
          "15c: 1[ENTER|36] 2[*|20] 3[SQRT|11]"},
+        {"25", "01  RCL 1   a\n02  RCL 2   2    a   (both)\n03  +   c",
+         "25: 1[RCL 1|24 01] 2[RCL 2|24 02] 3[+|51]"},
         {"25", "01 RCL 1 # 1 of 2\n02 + # 3 or 4\n03 R/S", "25: 1[RCL 1|24 01] 2[+|51] 3[R/S|74]"},
         // All in one row, as its line ends got lost.
         {"25", "My program\n01 RCL 1   first 02 RCL 2   second 03 + 04 R/S",

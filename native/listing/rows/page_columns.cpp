@@ -29,7 +29,8 @@ bool is_counted_step(std::string_view text, RowReader& reader) {
 // "STO 1  ; sum" and "STO 1  (sum)" have comments of their own. "x  (sum)" can be one.
 bool has_comment(std::string_view text) {
     const size_t comment = std::min(inline_comment(text), remark_of(text));
-    return comment < text.size() && !is_on_stack(text.substr(0, comment));
+    return comment < text.size() &&
+           !is_on_stack(text.substr(0, std::min(comment, gap_after(text, 0))));
 }
 }  // namespace
 
@@ -47,6 +48,7 @@ std::string_view first_columns(std::string_view text, int count) {
 
 step_number number_in_column(std::string_view model, std::string_view text) {
     const auto taken = take_step_number(model, text);
+    if (text.starts_with('(') && !taken.marked) return {.rest = text};  // "(21 11)" are keycodes
     const size_t end = text.find_first_of("|;,");
     if (taken.number >= 0 || end == text.npos) return taken;
     auto first = take_step_number(model, text.substr(0, end));
@@ -72,10 +74,13 @@ bool PageColumns::is_between(int number) const {
 
 void PageColumns::note(int line, std::string_view text, bool apart) {
     const auto column_at = [&](size_t at) { return text.substr(at, longest_column); };
-    for (const auto word : words(text, " \t"))
-        if (word[0] == '0' && digits_of(word) == digits_)
+    long open = 0;  // "(31 07)" are keycodes
+    for (const auto word : words(text, " \t")) {
+        if (open <= 0 && word[0] == '0' && digits_of(word) == digits_)
             columns_.push_back(
                 {line, 0, std::string(column_at(static_cast<size_t>(word.data() - text.data())))});
+        open += std::ranges::count(word, '(') - std::ranges::count(word, ')');
+    }
     text = first_columns(text, columns_of_page);
     for (size_t at = apart ? 0 : next_column(text, 0); at < text.size(); at = next_column(text, at))
         columns_.push_back(
@@ -112,7 +117,11 @@ std::set<int> PageColumns::lines(RowReader& reader) const {
         const bool padded = digits_ > 0 && digits == digits_ && rows[i][0] == '0';
         const bool next = slot || expected.contains(number);
         if (!next && !(padded && number > highest_row)) return false;
-        if (next && (padded || marked || beside.contains(number + 1) || is_between(number)))
+        // "(02)" can be the keycode of the row's own step, too.
+        const bool code = rows[i][0] == '(' && !beside.contains(number + 1);
+        if (code && number < highest_row) return false;
+        if (next &&
+            (padded || (marked && !code) || beside.contains(number + 1) || is_between(number)))
             return true;
         // In a later row "10   x   y" is the stack. The next column begins in the first one.
         const bool is_stack =
