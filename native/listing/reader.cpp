@@ -14,6 +14,7 @@
 #include "listing/profiles.h"
 #include "listing/rows/keyed_vocabulary.h"
 #include "listing/rows/listing_rows.h"
+#include "listing/rows/page_columns.h"
 #include "listing/rows/row_text.h"
 #include "listing/text.h"
 #include "listing/writer.h"
@@ -97,7 +98,7 @@ private:
             (begins(line, "model:") || begins(line, "title:") || begins(line, "source:")))
             return take_comment(line, false);
         if (nutem_ && (line[0] == '*' || line[0] == '|')) return true;
-        return take_row(std::string(line));
+        return take_row(commented_ ? without_own_comment(line) : std::string(line));
     }
 
     // What names another emulator's file.
@@ -142,7 +143,10 @@ private:
                 return fail_line("invalid, duplicate or unknown HP-65 card field");
         } else {
             take_remark(text);
-            if (hash) rows_.push_back({line_, '\0', "", "# " + std::string(text)});
+            const std::string comment = "# " + std::string(text);
+            if (hash)
+                rows_.push_back(
+                    {line_, '\0', "", commented_ ? without_own_comment(comment) : comment});
         }
         return true;
     }

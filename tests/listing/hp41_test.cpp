@@ -102,6 +102,7 @@ TEST(Assembler41, ReadsListings) {
         // As printers write it.
         {"01◆LBL \"A\"\n02 +\n03*LBL 01\n04 END", "C0 00 F2 00 41 40 02 C0 00 0D", ""},
         {"# model: 41cx\n01 1 E3\n02 XROM 25,1, SIN", "11 1B 13 A6 41 59 C0 00 0D", ""},
+        {"# model: 41c\n01 SIN  # 03 COS\n# 03 TAN\n02 +", "59 40 C0 00 0D", ""},
         {"# model: 15c\nSIN", "", "Invalid HP-41 listing or insufficient memory at line 1."},
         {"01 BYTES F2 02 41", "F2 02 41 C0 00 0D", ""},  // not step 02
         {"STO 01  BYTES 91 01", "",

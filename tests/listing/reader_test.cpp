@@ -285,6 +285,11 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"25", "01  RCL 1   a\n02  RCL 2   2    a   (both)\n03  +   c",
          "25: 1[RCL 1|24 01] 2[RCL 2|24 02] 3[+|51]"},
         {"25", "01 RCL 1 # 1 of 2\n02 + # 3 or 4\n03 R/S", "25: 1[RCL 1|24 01] 2[+|51] 3[R/S|74]"},
+        // Our own comments can say anything.
+        {"25",
+         "# model: 25\n# Keys:  3  ENTER  4  R/S  (gives 7)\n01 24 01  RCL 1  # 03 SIN\n"
+         "# 03 COS, as before\n02 51  +",
+         "25: 1[RCL 1|24 01] 2[+|51]"},
         // All in one row, as its line ends got lost.
         {"25", "My program\n01 RCL 1   first 02 RCL 2   second 03 + 04 R/S",
          "Line 2 holds more than one step. Write each in a line of its own, and \"#\" before "

@@ -8,6 +8,7 @@
 #include "listing/hp41/encoder.h"
 #include "listing/hp41/vocabulary.h"
 #include "listing/rows/listing_rows.h"
+#include "listing/rows/page_columns.h"
 #include "listing/rows/row_text.h"
 #include "listing/text.h"
 
@@ -44,14 +45,15 @@ public:
             line_ = lines.number();
             const auto row = trim(lines.line().substr(0, inline_comment(lines.line())));
             if (lines.line().size() > hp41_row_limit) return fail();
+            const std::string line =
+                commented_ ? without_own_comment(lines.line()) : std::string(lines.line());
             if (lines.line().starts_with('#')) {
                 if (!take_header(lines.line(), !begun)) return fail();
-                rows.push_back({line_, 0, "", std::string(lines.line())});
+                rows.push_back({line_, 0, "", line});
             } else if (!stands_between_rows(row) && (begun || !is_size(row))) {
                 begun |= !row.empty();
                 if (begun && commented_ && !headed_) return fail();
-                rows.push_back(
-                    {line_, 0, (lines.indented() ? "\t" : "") + std::string(lines.line())});
+                rows.push_back({line_, 0, (lines.indented() ? "\t" : "") + line});
                 auto& text = rows.back().text;
                 for (size_t at; (at = text.find("  BYTES ")) != text.npos;) text.erase(at, 1);
             }

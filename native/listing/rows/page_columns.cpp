@@ -57,6 +57,23 @@ step_number number_in_column(std::string_view model, std::string_view text) {
     return first;
 }
 
+std::string without_own_comment(std::string_view row) {
+    const size_t comment = inline_comment(row);
+    if (!row.substr(comment).starts_with('#')) return std::string(row);
+    const auto numbered = [](std::string_view text) { return digits_of(text.substr(0, 2)) == 2; };
+    const size_t text = std::min(row.find_first_not_of("# \t", comment), row.size());
+    auto behind = row.substr(next_column(row, text));
+    // Beside a row with its number the next one has it, too, and is no "R/S  (gives 12)".
+    if (comment == 0 || numbered(row)) {
+        behind = behind.substr(0, std::min(inline_comment(behind), remark_of(behind)));
+        for (int column = 2; column < columns_of_page && !numbered(behind); ++column)
+            behind.remove_prefix(next_column(behind, 0));
+        if (!numbered(behind)) behind = {};
+    }
+    return std::string(row.substr(0, comment)) + (behind.empty() ? "" : "# -  ") +
+           std::string(behind);
+}
+
 // The numbers count the rows, or their steps.
 std::set<int> PageColumns::missing() const {
     std::set<int> numbers;

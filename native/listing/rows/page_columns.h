@@ -20,6 +20,10 @@ std::string_view first_columns(std::string_view text, int count);
 // "05 SIN" and "05|SIN".
 step_number number_in_column(std::string_view model, std::string_view text);
 
+// A row of our own listings, where "#" marks comments: "# 03 SIN" says nothing. Behind a gap there
+// can still be the next column of a page.
+std::string without_own_comment(std::string_view row);
+
 class PageColumns {
 public:
     // "001" has three digits, and so have the others.
