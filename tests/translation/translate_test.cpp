@@ -213,6 +213,18 @@ TEST(Translate, SaysHowToAnswerWhereItMatters) {
     }
 }
 
+// Behind the last step of a full memory an HP-65 goes on with the first.
+TEST(Translate, GoesFromTheLastStepToAStopAtTheTop) {
+    std::string commands = "R/S STO1 LBLA RTN LBLB + RTN LBLC RTN LBLD RTN LBLE RTN";
+    for (int step = 18; step < 99; step++) commands += " X<>Y";
+    const qd_program source = written("65", commands + " 3");
+    ASSERT_EQ(source.steps.size(), 100u);
+    qd_program made = source;
+    translation_report report;
+    ASSERT_TRUE(qd_program_translate(made, "67", report)) << report.message;
+    EXPECT_EQ(prove_same(source, made).difference, "") << listing(made);
+}
+
 struct hp41_example {
     const char *model, *commands;
     std::vector<uint8_t> bytes;  // between the label and the END

@@ -147,7 +147,11 @@ private:
         const source_command command = at_step(at.step);
         const std::string& name = command.name;
         const int behind = at.step + command.width;
-        const auto there = [&](int step) { return spot{settled(step % hp65_steps), at.called}; };
+        // A number ends behind the last step, as it does before a branch to the top.
+        const bool ends_number = behind == hp65_steps && number_entry_step(name);
+        const auto there = [&](int step) {
+            return spot{settled(ends_number ? step : step % hp65_steps), at.called};
+        };
         to.next = there(behind);
         if (name.find(":SKIP2") != name.npos) to.skip = there(behind + 2);
         if (name.starts_with("FC?")) std::swap(to.next, to.skip);
