@@ -138,6 +138,8 @@ void MainWindow::resumeLatest(const QString& model) {
                 return;
             }
             states.goOnFrom(model, state);
+            // It slept, and goes on. But if its new ROM is a bad dump, that may spoil its memory.
+            if (qdq_state_of_another_rom()) states.keep(state.path);
             if (!refused.isEmpty())
                 error(tr("Open Calculator"),
                       tr("The latest saved state could not be restored. %1 The calculator goes on "

@@ -13,6 +13,7 @@ bool qdq_state_restore(qdq_app* app, const std::string& path) {
     return app && qd_state_restore(*app, path);
 }
 const std::string& qdq_state_notice() { return qd_state_notice(); }
+bool qdq_state_of_another_rom() { return qd_state_of_another_rom(); }
 std::optional<std::string> qdq_state_model(const std::string& path) { return qd_state_model(path); }
 
 void qdq_reset(qdq_app* app) {

@@ -15,6 +15,8 @@ bool qdq_state_save(qdq_app*, const std::string& path, bool own = false);
 // the calculator stands in the midst of another ROM than it has now.
 bool qdq_state_restore(qdq_app*, const std::string& path);
 const std::string& qdq_state_notice();  // empty when there is nothing to say
+// The state that was restored last is from a calculator with another ROM, in its midst or asleep.
+bool qdq_state_of_another_rom();
 // The calculator that a saved state belongs to, by a name that qdq_catalog_resolve knows. None,
 // with the reason in the notice, for a file that holds no state.
 std::optional<std::string> qdq_state_model(const std::string& path);

@@ -17,6 +17,7 @@
 struct Settings {
     std::string open_error;    // why the last calculator could not be opened
     std::string state_notice;  // what became of the last saved state
+    bool state_of_another_rom = false;
     std::string user_modules;  // folder of the modules that the user has
     std::vector<CatalogEntry> catalog;
     OverlayLibrary overlays;

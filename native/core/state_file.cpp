@@ -90,11 +90,10 @@ void go_on_with_clock(qdq_app& app, int64_t since) {
     app.clock.host_clock = since > now - ten_years && since < now ? since : 0;
 }
 
-// What sleeps does not mind: whoever changes the ROM of a real calculator keeps its memory, too.
-bool stands_in_another_rom(const Machine& machine, const std::string& rom) {
+// Then it minds no other ROM: whoever changes that of a real calculator keeps its memory, too.
+bool sleeps(const Machine& machine) {
     const auto wakes_afresh = machine.sim->ops->wakes_afresh;
-    return !rom.empty() && !machine.rom.empty() && rom != machine.rom &&
-           !(wakes_afresh && wakes_afresh(*machine.sim));
+    return wakes_afresh && wakes_afresh(*machine.sim);
 }
 
 bool restore(qdq_app& app, const std::string& path, std::string& notice, std::string& error) {
@@ -123,7 +122,9 @@ bool restore(qdq_app& app, const std::string& path, std::string& notice, std::st
     if (!qd_reconfigure(app, definition, fill, error)) return false;
     go_on_with_clock(app, state->clock);
     for (const auto& step : steps) step(app);
-    if (stands_in_another_rom(app.machine, state->rom))
+    const std::string& rom = app.machine.rom;
+    settings().state_of_another_rom = !rom.empty() && !state->rom.empty() && state->rom != rom;
+    if (settings().state_of_another_rom && !sleeps(app.machine))
         notice = "The calculator has another ROM than when its state was saved.";
     return true;
 }
@@ -165,6 +166,7 @@ bool qd_state_restore(qdq_app& app, const std::string& path) {
 
 void qd_state_notice_set(std::string text) { settings().state_notice = std::move(text); }
 const std::string& qd_state_notice() { return settings().state_notice; }
+bool qd_state_of_another_rom() { return settings().state_of_another_rom; }
 
 std::optional<std::string> qd_state_model(const std::string& path) {
     std::string error;

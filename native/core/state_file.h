@@ -25,6 +25,8 @@ bool qd_state_restore(qdq_app&, const std::string& path);
 // What the user should know about the last state that was loaded, or not.
 void qd_state_notice_set(std::string text);
 const std::string& qd_state_notice();
+// The last state that was restored is from a calculator with another ROM.
+bool qd_state_of_another_rom();
 
 // The name in the catalog of the calculator that a state belongs to.
 std::optional<std::string> qd_state_model(const std::string& path);

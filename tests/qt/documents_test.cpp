@@ -265,6 +265,14 @@ TEST_F(Documents, ASleepingCalculatorGoesOnWithAnotherRom) {
     EXPECT_EQ(shown(), "42");
     type("7");
     EXPECT_EQ(shown(), "427");
+
+    // What it was before is still there: the new ROM may be a bad dump.
+    restart();
+    const QDir states(StateFiles::folder(StateFiles::Saved));
+    const QStringList aside = states.entryList({"rpn-*-*.qsv"});
+    ASSERT_EQ(aside.size(), 1);
+    ASSERT_TRUE(window->openDocument(states.filePath(aside[0])));
+    EXPECT_EQ(shown(), "42");
 }
 
 TEST_F(Documents, ACalculatorThatNobodyUsedLeavesNoState) {
