@@ -183,8 +183,9 @@ bool StateFiles::write(Kind kind, const std::function<bool(const QString&)>& sav
     for (const Kind one : {Recovery, Saved})
         if (!takeOver(one) && one == kind) return false;
     const bool saved = save(file);
-    if (saved) makeLatest(file);
-    written[kind] = stampOf(file);  // its own now, also where only its paper found no room
+    // Also where only its paper found no room: the new state is there.
+    if (stampOf(file) != written[kind]) makeLatest(file);
+    written[kind] = stampOf(file);
     return saved;
 }
 

@@ -143,6 +143,9 @@ TEST_F(States, TheLatestIsFoundAfterTheClockWasSetBack) {
     }
     EXPECT_TRUE(files.write(StateFiles::Saved, save("newest")));
     EXPECT_EQ(read(files.latest("41cx")->path), "newest");
+    const auto withoutPaper = [](const QString& path) { return save("and later")(path) && false; };
+    EXPECT_FALSE(files.write(StateFiles::Saved, withoutPaper));
+    EXPECT_EQ(read(files.latest("41cx")->path), "and later");
     EXPECT_EQ(aside(), "") << "the files are still its own";
 }
 
