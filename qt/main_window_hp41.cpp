@@ -5,6 +5,7 @@
 #include "face_widget.h"
 #include "main_window.h"
 #include "message.h"
+#include "new_file.h"
 
 namespace qdq {
 namespace {
@@ -44,7 +45,7 @@ void MainWindow::chooseFile(const QString& title, const QString& filter, const Q
     if (newSuffix.isEmpty()) {
         dialog->setFileMode(QFileDialog::ExistingFile);
     } else {
-        dialog->setAcceptMode(QFileDialog::AcceptSave);
+        forNewFile(*dialog);
         dialog->setDefaultSuffix(newSuffix);  // before it asks about writing over a file
         dialog->selectFile(modelId() + '.' + newSuffix);
     }

@@ -8,6 +8,7 @@
 #include "face_widget.h"
 #include "main_window.h"
 #include "message.h"
+#include "new_file.h"
 
 namespace qdq {
 namespace {
@@ -228,7 +229,7 @@ void MainWindow::saveStateAs() {
     auto* dialog =
         new QFileDialog(this, tr("Save State As"), saveFolder, tr("Quenderil state (*.qsv)"));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    forNewFile(*dialog);
     dialog->setDefaultSuffix("qsv");  // before it asks about writing over a file
     dialog->selectFile(modelId() + ".qsv");
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {

@@ -5,10 +5,15 @@
 
 namespace qdq {
 
+void forNewFile(QFileDialog& dialog) {
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+}
+
 QString chooseNewFile(QWidget* parent, const QString& title, const QString& filter,
                       const QString& name) {
     QFileDialog dialog(parent, title, {}, filter);
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    forNewFile(dialog);
     dialog.selectFile(name);
     // A name without an ending would not be offered when the file is to be opened.
     const QString ending = QFileInfo(name).suffix();

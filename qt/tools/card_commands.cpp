@@ -6,6 +6,7 @@
 #include "bridge/capabilities.h"
 #include "bridge/cards.h"
 #include "message.h"
+#include "new_file.h"
 #include "tools/card_label_dialog.h"
 #include "tools/tool_host.h"
 
@@ -32,7 +33,7 @@ bool saveToFile(ToolHost& host, QWidget* over) {
     const bool hp65 = qdq_is_hp65(host.app());
     QFileDialog dialog(over, tr("Save Returned Card"), {},
                        hp65 ? tr("HP-65 program card (*.prog)") : tr("Magnetic card (*.xml)"));
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    forNewFile(dialog);
     dialog.setDefaultSuffix(hp65 ? "prog" : "xml");
     dialog.selectFile(fileName(host.app()) + '.' + dialog.defaultSuffix());
     if (!dialog.exec()) return false;

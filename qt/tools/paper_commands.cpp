@@ -10,6 +10,7 @@
 #include "bridge/files.h"
 #include "bridge/paper.h"
 #include "message.h"
+#include "new_file.h"
 #include "settings.h"
 #include "tools/tool_host.h"
 
@@ -57,7 +58,7 @@ void exportPaper(ToolHost& host) {
     };
     if (!qdq_paper_lines(host.app())) return refuse();
     QFileDialog dialog(over, tr("Export Printer Paper"));
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    forNewFile(dialog);
     dialog.setNameFilters({tr("PNG image (*.png)"), tr("Portable bitmap (*.pbm)")});
     dialog.setDefaultSuffix("png");
     dialog.selectFile(tr("paper"));
@@ -82,7 +83,7 @@ void savePaperText(ToolHost& host) {
     if (!text) return;
     QWidget* over = windowInUse(host.widget());
     QFileDialog dialog(over, tr("Save Printer Paper as Text"), {}, tr("Text file (*.txt)"));
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    forNewFile(dialog);
     dialog.setDefaultSuffix("txt");
     dialog.selectFile(tr("paper") + ".txt");
     if (!dialog.exec()) return;

@@ -9,6 +9,7 @@
 
 #include "bridge/files.h"
 #include "message.h"
+#include "new_file.h"
 #include "tools/program_memory_window.h"
 
 namespace qdq {
@@ -123,7 +124,7 @@ void ProgramMemoryWindow::exportFile() {
               QString::fromStdString(format.extension));
     if (hp41()) offer(tr("HP-41 program"), "raw");
     QFileDialog dialog(this, tr("Export"));
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    forNewFile(dialog);
     dialog.setNameFilters(filters);
     const auto chosen = [&] {
         return std::max(0, int(filters.indexOf(dialog.selectedNameFilter())));
@@ -154,7 +155,7 @@ void ProgramMemoryWindow::exportAll() {
     const auto code = qdq_hp41_all_program_bytes(app());
     if (code.empty()) return setStatus(tr("No HP-41 programs to export."));
     QFileDialog dialog(this, tr("Export All"), {}, tr("HP-41 programs (*.raw)"));
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    forNewFile(dialog);
     dialog.setDefaultSuffix("raw");
     dialog.selectFile("programs.raw");
     if (dialog.exec())

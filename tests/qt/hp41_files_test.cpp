@@ -46,6 +46,8 @@ struct Hp41Files : testing::Test {
         ASSERT_TRUE(dialog) << qPrintable(entry);
         const bool proposes = dialog->selectedFiles().value(0).contains("/41c.");
         EXPECT_EQ(proposes, dialog->acceptMode() == QFileDialog::AcceptSave) << qPrintable(entry);
+        // The desktop's own would write over a file whose ending was not typed.
+        EXPECT_EQ(proposes, dialog->testOption(QFileDialog::DontUseNativeDialog));
         emit dialog->fileSelected(path);
         delete dialog;
     }
