@@ -284,7 +284,8 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "15c: 1[ENTER|36] 2[*|20] 3[SQRT|11]"},
         {"25", "01  RCL 1   a\n02  RCL 2   2    a   (both)\n03  +   c",
          "25: 1[RCL 1|24 01] 2[RCL 2|24 02] 3[+|51]"},
-        {"25", "01 RCL 1 # 1 of 2\n02 + # 3 or 4\n03 R/S", "25: 1[RCL 1|24 01] 2[+|51] 3[R/S|74]"},
+        {"25", "# Begin with   STO 1  (the sum)\n01 RCL 1 # 1 of 2\n02 + # 3 or 4\n03 R/S",
+         "25: 1[RCL 1|24 01] 2[+|51] 3[R/S|74]"},
         // Our own comments can say anything.
         {"25",
          "# model: 25\n# Keys:  3  ENTER  4  R/S  (gives 7)\n01 24 01  RCL 1  # 03 SIN\n"

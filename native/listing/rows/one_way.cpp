@@ -54,15 +54,19 @@ void OneWay::read(const RowTable& table, size_t most_errors) {
     if (table.only_numbers > 1 &&
         (table.only_numbers == rows.size() || table.only_dashes * 2 > rows.size()))
         fail_unread(rows[0].line);
-    for (const auto& remark : table.remarks)
-        page_.note(remark.line, comment_text(remark.comment), false);
+    const auto note_marked = [this](int line, std::string_view comment) {
+        const auto text = comment_text(comment);
+        // "# Press   GSB 1  (start)" has no step with a comment of its own.
+        page_.note(line, trim(text.substr(0, remark_of(text))), false);
+    };
+    for (const auto& remark : table.remarks) note_marked(remark.line, remark.comment);
     for (const auto& row : rows) {
         if (result.errors.size() > most_errors) break;
         line_ = row.line;
         if (row.slot) slot_ = row.slot;
         take(row.text);
         if (way.numbered) page_.note_words(line_, row.comment, model());
-        page_.note(line_, comment_text(row.comment), false);
+        note_marked(line_, row.comment);
     }
     if (table.columns_line) page_.add(table.columns_line);
     const auto& steps = result.steps;
