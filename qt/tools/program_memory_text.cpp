@@ -44,6 +44,7 @@ void ProgramMemoryWindow::showText() {
     if (!listing && !first)
         return setStatus(QString::fromStdString(qdq_pm_unread_message(*editor)));
     beforeText = status->text();
+    textOf = calculator;
     text->setPlainText(QString::fromStdString(listing.value_or("")));
     pages->setCurrentIndex(1);
     updateButtons();
@@ -64,7 +65,9 @@ void ProgramMemoryWindow::cancelText() {
 }
 
 void ProgramMemoryWindow::convertText() {
-    listingTaken(qdq_pm_convert(*editor, text->toPlainText().toStdString()));
+    // An HP-41 that was opened meanwhile shows its first program, which may not be the text's.
+    const auto take = hp41() && textOf != calculator ? qdq_pm_paste : qdq_pm_convert;
+    listingTaken(take(*editor, text->toPlainText().toStdString()));
 }
 
 void ProgramMemoryWindow::listingTaken(bool taken) {

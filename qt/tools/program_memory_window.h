@@ -96,7 +96,8 @@ private:
     QStackedWidget* pages;
     QTreeWidget* steps;
     QPlainTextEdit* text;
-    QString beforeText;  // what the status line said
+    QString beforeText;   // what the status line said
+    unsigned textOf = 0;  // the calculator whose program is edited as text
     QPushButton *newButton, *allButton, *undoButton, *redoButton;
     QLabel* status;
     std::vector<std::pair<QPushButton*, std::function<bool()>>> rules;

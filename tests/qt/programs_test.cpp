@@ -316,6 +316,20 @@ TEST(Hp41Programs, AreMadeEditedAndKeptByName) {
     EXPECT_EQ(programs->currentText(), "ONE");
     press(memory, "Apply");
 
+    // A text is still typed when another calculator comes, and goes to its own program afterwards.
+    programs->setCurrentIndex(1);
+    emit programs->activated(1);
+    press(memory, "Edit as Text");
+    auto* text = memory.findChild<QPlainTextEdit*>();
+    text->selectAll();
+    text->insertPlainText("LBL \"ONE\"\n11\nEND");
+    ASSERT_TRUE(window.openDocument(QString::fromStdString(calculator.skin())));
+    press(memory, "Convert Text to Steps");
+    press(memory, "Apply");
+    EXPECT_EQ(programs->itemText(0), "AREA (15 bytes)") << status(memory).toStdString();
+    EXPECT_EQ(programs->currentIndex(), 1);
+    EXPECT_EQ(steps(memory), "LBL \"ONE\"; 11; END");
+
     // The first program goes from the calculator, and this window has not heard of it.
     const auto clearFirst = [&] {
         const auto other = qdq_pm_create();
