@@ -116,18 +116,19 @@ TEST_F(Face, HoldsAKeyThatX11RepeatsWithoutQtNoticing) {
         QCoreApplication::sendEvent(&widget, &event);
     };
     send(QEvent::KeyPress, 1000);
-    const auto repeat = [&](quint64 time, int late) {
+    const auto isUp = [&] { return at(15, 105) == up; };
+    const auto repeat = [&](quint64 time, bool late) {
         send(QEvent::KeyRelease, time);
-        if (late) QTest::qWait(late);
+        EXPECT_TRUE(!late || QTest::qWaitFor(isUp, 60000));
         send(QEvent::KeyPress, time);
         run();
     };
-    repeat(1500, 0);
-    repeat(1530, 0);
+    repeat(1500, false);
+    repeat(1530, false);
     EXPECT_EQ(at(15, 105), down);
-    repeat(1560, 50);
+    repeat(1560, true);
     EXPECT_EQ(at(15, 105), up) << "far too late, but no other press";
-    repeat(1590, 0);
+    repeat(1590, false);
     EXPECT_EQ(input.count(), 1);
     send(QEvent::KeyRelease, 1600);
     for (int i = 0; i < 2; ++i) {  // typed by a program

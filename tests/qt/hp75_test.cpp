@@ -18,6 +18,7 @@
 #include "face_widget.h"
 #include "hp75/fake_basic.h"
 #include "main_window.h"
+#include "pass_time.h"
 #include "state_files.h"
 #include "tools/hp75_load_window.h"
 #include "tools/hp75_loop_window.h"
@@ -184,7 +185,7 @@ TEST_F(Hp75Windows, TellWhenDoslinkCannotWrite) {
     EXPECT_EQ(window->findChildren<QMessageBox*>().size(), 1) << "boxes for one trouble";
 
     delete box;
-    QTest::qWait(1100);  // it has been seen that all is well
+    passTime(1200);  // it has been seen that all is well
     ASSERT_TRUE(QDir(folder.filePath("later")).removeRecursively());
     for (auto* button : loop.findChildren<QPushButton*>())
         if (button->text() == "Clear pointer") button->click();

@@ -196,8 +196,10 @@ TEST_F(Menus, LeaveTheCalculatorUsableBesideANotice) {
     window->activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&*window));
     QTest::keyClick(window->windowHandle(), Qt::Key_4);
-    do face->step(0.01);
-    while (!qdq_idle(face->app()));
+    do {
+        face->step(0.01);
+        QCoreApplication::processEvents();  // lets a key go that was held for long
+    } while (!qdq_idle(face->app()));
     EXPECT_EQ(copied("Copy Display as Value"), "4");
     EXPECT_EQ(said(), "Open and resume the calculator before pasting.");
 }

@@ -12,6 +12,7 @@
 #include "face_widget.h"
 #include "main_window.h"
 #include "overlay_menu.h"
+#include "pass_time.h"
 #include "settings.h"
 #include "settings_dialog.h"
 #include "tools/tool_window.h"
@@ -48,7 +49,7 @@ protected:
         ASSERT_TRUE(window->openDocument(path));
         settle();
     }
-    void settle() { QTest::qWait(150); }
+    void settle() { passTime(150); }
     QAction* entry(const char* name) {
         QAction* action = window->action(name);
         EXPECT_TRUE(action) << name;
