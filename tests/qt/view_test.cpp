@@ -213,6 +213,7 @@ TEST_F(View, RunsFasterWhileControlAndTabAreHeld) {
         end.letGo(face);
         EXPECT_EQ(speed(), 2) << end.way;
     }
+    QTest::keyRelease(face, Qt::Key_Control);  // Qt knows it as held, also in the tests after this
     start();
     EXPECT_EQ(speed(), 2);
     EXPECT_TRUE(entry("2x")->isChecked());
