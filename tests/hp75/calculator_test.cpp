@@ -145,9 +145,10 @@ TEST_F(Hp75Calculator, LoadsFilesAsItsUserWould) {
     for (const char key : std::string("10 PRI")) press(key);  // which must not get into a command
     {
         FakeBasic basic(*app, {"NOTES"});
+        const std::string own = testing::TempDir();
         setenv("TMPDIR", "/gone", 1);
         EXPECT_EQ(hp75_load(*app, {disc}).text, "In the HP-75's memory: GAMES.");
-        unsetenv("TMPDIR");
+        setenv("TMPDIR", own.c_str(), 1);
         EXPECT_EQ(basic.commands,
                   (Lines{"ASSIGN IO ':PR,:LD'", "COPY 'GAMES:LD' TO 'GAMES'", "ASSIGN IO ':PR'"}));
     }
