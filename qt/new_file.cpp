@@ -1,13 +1,21 @@
 #include "new_file.h"
 
+#include <QCoreApplication>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QStandardPaths>
 
 namespace qdq {
 
 void forNewFile(QFileDialog& dialog) {
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
+    // Qt goes on in the folder of the last dialog. After Open State or Open Calculator that is one
+    // of the program's own, where nobody looks for his files.
+    for (const QString& own : {QStandardPaths::writableLocation(QStandardPaths::AppDataLocation),
+                               QCoreApplication::applicationDirPath()})
+        if (dialog.directory().absolutePath().startsWith(own + '/'))
+            dialog.setDirectory(QDir::homePath());
 }
 
 QString chooseNewFile(QWidget* parent, const QString& title, const QString& filter,

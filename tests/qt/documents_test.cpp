@@ -19,6 +19,7 @@
 #include "core/mini_calculator.h"
 #include "face_widget.h"
 #include "main_window.h"
+#include "new_file.h"
 #include "settings.h"
 
 using qdq::StateFiles;
@@ -344,6 +345,18 @@ TEST_F(Documents, StatesOfTheUserDoNotLieWhereTheyWouldBeReplaced) {
         delete dialog;
         EXPECT_EQ(QFileInfo::exists(place + "/rpn-2.qsv"), place != own);
         EXPECT_EQ(said().contains("Choose another folder."), place == own);
+    }
+}
+
+// Qt would offer the folder where something was opened last.
+TEST_F(Documents, FilesOfTheUserAreOfferedNoFolderOfTheProgram) {
+    const QString state = StateFiles::folder(StateFiles::Saved), other = QDir::tempPath();
+    QDir().mkpath(state);
+    for (const auto& [last, offered] :
+         {std::pair{state, QDir::homePath()}, std::pair{other, other}}) {
+        QFileDialog dialog(&*window, {}, last);
+        qdq::forNewFile(dialog);
+        EXPECT_EQ(dialog.directory(), QDir(offered)) << qPrintable(last);
     }
 }
 
