@@ -210,6 +210,16 @@ TEST_F(Hp41Memory, DeletesAProgramWithoutSteps) {
     ASSERT_TRUE(editor.apply()) << editor.message;
     EXPECT_EQ(names(), "");
     EXPECT_FALSE(editor.import(""));
+
+    // The last one, which only the permanent END ends.
+    ASSERT_TRUE(editor.import("LBL \"ONE\"\nEND\nLBL \"TWO\"\nEND\n"));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    ASSERT_TRUE(editor.open(app, 1));
+    ASSERT_TRUE(editor.import("LBL \"TWO\"\n.END.\n", true)) << editor.message;
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    ASSERT_TRUE(editor.edit("delete", 0, ""));
+    EXPECT_TRUE(editor.apply()) << editor.message;
+    EXPECT_EQ(names(), "ONE 10; ");
 }
 
 TEST_F(Hp41Memory, LeavesLabelsOnTheirKeys) {

@@ -170,8 +170,9 @@ std::optional<int> put(hp41_ram_image& ram, const qd_editor_draft& draft, std::s
     const auto index = place_of(chain, draft);
     if (!index) return refuse("Program changed on the calculator. Reload before applying.");
     if (!edit_program(ram, *index, *code, message)) return std::nullopt;
-    const int last = code->empty() ? count - 2 : count - 1;
-    return std::clamp(static_cast<int>(*index), 0, std::max(last, 0));
+    // One that was left empty is gone.
+    const auto left = static_cast<int>(hp41_chain(ram).programs.size());
+    return std::clamp(static_cast<int>(*index), 0, std::max(left - 1, 0));
 }
 
 int place(const qdq_app& app, const qd_editor_draft& draft) {
