@@ -60,9 +60,10 @@ void hp75_doslink::write() {
     if (output_ && !leads_to(output_path_, output_.get())) output_.reset();
     errno = 0;
     if (!output_ && may_write_file(output_path_)) {
-        output_.reset(std::fopen(output_path_.c_str(), is_begun_ ? "ab" : "wb"));
+        // Emptied once, and then written at its end: an editor may have changed it meanwhile.
+        if (!is_begun_) is_begun_ = File(std::fopen(output_path_.c_str(), "wb")) != nullptr;
+        if (is_begun_) output_.reset(std::fopen(output_path_.c_str(), "ab"));
         if (output_) std::setvbuf(output_.get(), nullptr, _IONBF, 0);
-        is_begun_ |= output_ != nullptr;
     }
     if (output_)
         unwritten_.erase(0, std::fwrite(unwritten_.data(), 1, unwritten_.size(), output_.get()));

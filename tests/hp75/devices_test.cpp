@@ -220,9 +220,11 @@ TEST_F(Hp75Devices, DoslinkWritesANewFileWhenItsOwnWasTakenAway) {
         for (const char c : bytes) link.frame(static_cast<uint16_t>(c));
     };
     send("one");
+    std::ofstream(out) << "notes, ";  // an editor that writes into the same file
+    send("1");
     fs::rename(out, kept);
     send("two");
-    EXPECT_EQ(read_whole(kept, 9), "one");
+    EXPECT_EQ(read_whole(kept, 9), "notes, 1");
     EXPECT_EQ(read_whole(out, 9), "two");
     fs::remove(out);
     std::ofstream(out) << "own, ";
