@@ -179,13 +179,22 @@ void qd_listing_notes_finish(qd_listing_notes& target, const qd_listing_notes& r
 qd_listing_notes qd_listing_notes_edit(const qd_listing_notes& source, char bank, int at, int delta,
                                        bool drop) {
     qd_listing_notes result = source;
-    if (drop)
-        result.steps.erase(
-            std::remove_if(result.steps.begin(), result.steps.end(),
-                           [&](const auto& note) { return note.bank == bank && note.index == at; }),
-            result.steps.end());
+    std::string above;  // the first step
+    if (drop) {
+        if (const auto* first = at == 1 ? qd_listing_note_at(source, bank, at) : nullptr)
+            above = first->before;
+        std::erase_if(result.steps,
+                      [&](const auto& note) { return note.bank == bank && note.index == at; });
+    }
     for (auto& note : result.steps)
         if (note.bank == bank && note.index >= at) note.index += delta;
+    if (above.empty()) return result;
+    const auto first = std::ranges::find_if(
+        result.steps, [&](const auto& note) { return note.bank == bank && note.index == at; });
+    if (first == result.steps.end())
+        result.steps.push_back({at, bank, above, ""});
+    else
+        first->before.insert(0, above);
     return result;
 }
 

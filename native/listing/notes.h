@@ -30,7 +30,8 @@ void qd_listing_notes_map(qd_listing_notes& target, qd_listing_notes& read, int 
 // Puts all that belongs to no step at the end.
 void qd_listing_notes_finish(qd_listing_notes& target, const qd_listing_notes& read);
 
-// After `delta` steps were inserted at a step, or removed. With `drop` the step's own notes go.
+// After `delta` steps were inserted at a step, or removed. With `drop` the step's own notes go, but
+// what stands above the first one is about the program.
 qd_listing_notes qd_listing_notes_edit(const qd_listing_notes&, char bank, int at, int delta,
                                        bool drop);
 const qd_listing_note* qd_listing_note_at(const qd_listing_notes&, char bank, int index);

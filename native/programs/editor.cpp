@@ -165,6 +165,8 @@ bool qd_editor::edit(std::string_view action, int position, std::string_view tex
     if (delta && !qd_progmem_shift_branches(model_, rows, position + 1, delta, message))
         return false;
     next.notes = qd_listing_notes_edit(next.notes, next.slot, position + 1, delta, changed);
+    if (rows.empty())
+        std::erase_if(next.notes.steps, [&](const auto& note) { return note.bank == next.slot; });
     return record(std::move(next),
                   format_text("%s step %d", std::string(action).c_str(), position + 1), "step");
 }

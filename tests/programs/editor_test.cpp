@@ -127,6 +127,12 @@ TEST_F(Editor, CarriesCommentsWithTheirSteps) {
         "002 11        SQRT\n# the end\n";
     start("15c", listing);
     EXPECT_EQ(editor.text(), listing);
+    EXPECT_TRUE(editor.edit("delete", 0, ""));
+    EXPECT_EQ(editor.text(),
+              "# model: 15c\n# title: Roots\n# the start\n001 11        SQRT\n# the end\n");
+    EXPECT_TRUE(editor.import(editor.text(), true));
+    EXPECT_EQ(editor.message, "The draft already contains this listing.");
+    EXPECT_TRUE(editor.history(false));
     EXPECT_TRUE(editor.edit("insert", 0, "23"));
     EXPECT_TRUE(editor.apply()) << editor.message;
     EXPECT_EQ(editor.text(),
