@@ -152,6 +152,24 @@ MachineSnapshot for_fresh(MachineSnapshot old, sim_handle& fresh, const Carried&
     return old;
 }
 
+// Those on the steps of programs that are where they were.
+void keep_program_breakpoints(sim_handle& old, sim_handle& fresh, const Carried& carried) {
+    if (!old.record || old.record->program.breakpoints.empty()) return;
+    const auto stays = [&](const program_breakpoint& one) {
+        if (!one.at.in_rom()) return carried.main_memory;
+        const int bank = static_cast<int>(one.at.program >> 16) - 1;
+        const int page = static_cast<int>(one.at.program >> 12 & 15);
+        const auto before = sim_get_page_info(old, bank, page);
+        const auto now = sim_get_page_info(fresh, bank, page);
+        if (!before || !now) return false;
+        return now->module == (before->module ? kept(fresh, *before->module) : nullptr);
+    };
+    program_stepping& program = sim_program_open(fresh).program;
+    program.breakpoints_suspended = old.record->program.breakpoints_suspended;
+    std::ranges::copy_if(old.record->program.breakpoints, std::back_inserter(program.breakpoints),
+                         stays);
+}
+
 // Saved states must find the modules again.
 bool keep_files(const qdq_app& app, sim_handle& fresh, std::string& error) {
     for (const auto& module : fresh.modules) {
@@ -197,6 +215,7 @@ bool qd_hp41_rebuild_powered_off(qdq_app& app, const std::vector<plugged_module>
         nut_reset_banks(nut(fresh), true);
         sim_rambox_reconfigure(fresh);
         power(fresh, true);
+        keep_program_breakpoints(old, fresh, carried);
         return true;
     };
     if (!qd_reconfigure(app, fill, error)) {

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "base/text.h"
 #include "core/settings.h"
 #include "core/sockets.h"
 #include "core/state_file.h"
 #include "engine/nut/module_pages.h"
+#include "engine/record.h"
 #include "own_hp41.h"
 
 namespace {
@@ -107,6 +109,27 @@ TEST_F(ModuleChanges, LoseTheMemoryWithTheModuleThatHoldsThePrograms) {
     ASSERT_TRUE(qd_module_remove(*m.app, 2, text)) << text;
     EXPECT_EQ(m.ram(register_x), 0u) << "the calculator noticed";
     EXPECT_EQ(m.ram(register_c), 1u);
+}
+
+TEST_F(ModuleChanges, KeepBreakpointsOfProgramsThatStay) {
+    install(m.module("games.mod", written_module{.title = "GAMES"}.with("C")), 3);
+    install(m.module("math.mod", written_module{.title = "MATH"}.with("E")), 4);
+    install(m.module("memory.mod", memory_module()), 1);
+    m.curtain(0x0E0, 0x0D0);
+    // Of a program in RAM, and of one in each module.
+    auto& breakpoints = sim_record_open(m.sim()).program.breakpoints;
+    breakpoints = {{{0, 5}, false}, {{0x1C010, 1}}, {{0x1E010, 2}}};
+    const auto programs = [&] {
+        std::string all;
+        for (const auto& one : sim_record_open(m.sim()).program.breakpoints)
+            all += format_text("%x%c ", one.at.program, one.enabled ? '*' : '-');
+        return all;
+    };
+    ASSERT_TRUE(qd_module_remove(*m.app, 3, text)) << text;
+    EXPECT_EQ(programs(), "0- 1e010* ");
+    m.curtain(0x120, 0x0D0);
+    ASSERT_TRUE(qd_module_remove(*m.app, 1, text)) << text;
+    EXPECT_EQ(programs(), "1e010* ") << "the programs are lost";
 }
 
 TEST_F(ModuleChanges, TellWhatTheyCost) {
