@@ -151,6 +151,11 @@ TEST(Translate, WritesNoDetours) {
          "f LBL A | SIN | R/S | f LBL B | COS | f LBL 0 | R/S | GTO 0 | "},
         {"25", "11c", "SIN GTO@0 COS GTO@0 GTO@0 GTO@0 GTO@0 GTO@0 GTO@0",
          "SIN | g RTN | f LBL 0 | COS | g RTN | "},
+        // An HP-29C computes a deviation whatever stands in Y.
+        {"29c", "34c", "LBL1 SIGMA+ RTN LBL2 STDDEV RTN",
+         "h LBL 1 | f Σ+ | R/S | h LBL 2 | h FRAC | g R↓ | g R↓ | h s | h LBL 0 | R/S | GTO 0 | "
+         "Set Y to zero before you enter single values. Else the deviation of Y can stop the "
+         "program."},
     };
     for (const auto& [model, target, commands, expected] : EXAMPLES) {
         qd_program program = written(model, commands);

@@ -169,6 +169,12 @@ bool command_writer::write_printing() {
 // Some return an estimate together with the correlation, and some alone.
 bool command_writer::write_statistics() {
     if (statistic_effect(program.model, name).results == 0) return false;
+    // With a long number left in Y, the squares can add up to a little less than they should.
+    if (name == "STDDEV" && has_word("25 25c 19c 29c 67 97", program.model) &&
+        (model == "34c" || model.starts_with("41")))
+        tell(
+            "Set Y to zero before you enter single values. Else the deviation of Y can stop the "
+            "program.");
     for (const std::string& other : {std::string(name), std::string(name) + ",R"})
         if (catalog.has(other) && use_recipe(plan_statistic_stack(site(), name, other)))
             return true;
