@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QString>
+#include <optional>
 
 #include "bridge/card_library.h"
 
@@ -13,11 +14,13 @@ public:
     explicit CardCatalog(QString calculators) : folder(std::move(calculators)) {}
     qdq_card_catalog* get();                             // null without such a folder
     const QString& message() const { return problems; }  // what it had to leave out
+    // Opens them again if a manifest came, went or is another one now.
+    bool follow();
 
 private:
     QString folder, problems;
     qdq_card_catalog_ref handle;
-    bool tried = false;
+    std::optional<QString> stamp;  // of the manifests, once they were read
 };
 
 }  // namespace qdq

@@ -77,9 +77,10 @@ card_catalog qd_card_catalog_open(const std::string& path, const std::string& mo
             too_many.add(folder.name);
             continue;
         }
-        auto library = qd_card_library_open(path + '/' + folder.name + "/manifest.xml");
+        std::string error;
+        auto library = qd_card_library_open(path + '/' + folder.name + "/manifest.xml", error);
         if (!library) {
-            unreadable.add(folder.name);
+            unreadable.add(folder.name + " (manifest.xml can't be read. " + error + ")");
         } else if (cards + library->entries.size() > most_cards) {
             too_many.add(folder.name);
         } else {
@@ -87,7 +88,7 @@ card_catalog qd_card_catalog_open(const std::string& path, const std::string& mo
             catalog.collections.push_back(std::move(*library));
         }
     }
-    const std::string first = unreadable.with(" (manifest.xml can't be read)");
+    const std::string first = unreadable.with("");
     const std::string second = too_many.with(format_text(
         " (over the limit of %zu collections or %zu cards)", most_collections, most_cards));
     message = first.empty() && second.empty()

@@ -51,58 +51,89 @@ bool is_taken(const qd_card_library& library, const qd_card_entry& entry) {
     });
 }
 
+// What follows returns what is wrong, in words for the user; nothing when all is well.
+
 // An attribute that may only have this value, and only on a card of the HP-65.
-bool take_flag(const xml_element& element, const char* name, const char* only, qd_card_entry& entry,
-               bool qd_card_entry::*flag) {
+std::string take_flag(const xml_element& element, const char* name, const char* only,
+                      qd_card_entry& entry, bool qd_card_entry::*flag) {
     const std::string* value = element.find(name);
-    if (value && (!entry.hp65 || *value != only)) return false;
+    if (value && (!entry.hp65 || *value != only))
+        return format_text("\"%s\" can only be \"%s\", on a card of the HP-65.", name, only);
     entry.*flag = value != nullptr;
-    return true;
+    return {};
 }
 
-bool take_child(const xml_element& child, qd_card_entry& entry) {
-    if (!child.children.empty()) return false;
+std::string take_text(const xml_element& child, size_t size, std::string& text) {
+    if (child.text.size() >= size)
+        return format_text("\"%s\" has more than %zu bytes.", child.name.c_str(), size - 1);
+    text = child.text;
+    return {};
+}
+
+std::string take_child(const xml_element& child, qd_card_entry& entry) {
+    if (!child.children.empty()) return '"' + child.name + "\" can only hold text.";
     if (child.name == "label") {
         const std::string key = value_of(child, "key");
-        if (key.size() != 1 || keys.find(key) == keys.npos || child.text.size() >= label_size)
-            return false;
-        entry.labels[keys.find(key)] = child.text;
-        return true;
+        if (key.size() != 1 || keys.find(key) == keys.npos)
+            return "The \"key\" of a \"label\" is a letter from A to E.";
+        return take_text(child, label_size, entry.labels[keys.find(key)]);
     }
     if (child.name == "steps") {
         const auto steps = parse_integer(child.text, 10);
         if (child.text.size() > 15 ||
             child.text.find_first_not_of("0123456789") != std::string::npos || !steps ||
             *steps > most_steps(entry))
-            return false;
+            return format_text("\"steps\" is a number up to %d.", most_steps(entry));
         entry.steps = static_cast<int>(*steps);
-        return true;
+        return {};
     }
     const auto field = std::ranges::find(fields, child.name, &Field::element);
-    if (field == std::end(fields) || child.text.size() >= field->size) return false;
-    entry.*field->text = child.text;
-    return true;
+    if (field == std::end(fields)) return '"' + child.name + "\" is unknown.";
+    return take_text(child, field->size, entry.*field->text);
 }
 
-std::optional<qd_card_entry> read_card(const xml_element& element) {
-    qd_card_entry entry;
+std::string read_card(const xml_element& element, qd_card_entry& entry) {
     const std::string* kind = element.find("kind");
     entry.hp65 = !kind || *kind == "hp65-prog";
-    if ((kind && !entry.hp65 && *kind != "hp67-xml") ||
-        !take_flag(element, "angle", "rad", entry, &qd_card_entry::rad) ||
-        !take_flag(element, "start", "resume", entry, &qd_card_entry::resume))
-        return std::nullopt;
+    if (kind && !entry.hp65 && *kind != "hp67-xml")
+        return "\"kind\" is \"hp65-prog\" or \"hp67-xml\".";
+    std::string fault = take_flag(element, "angle", "rad", entry, &qd_card_entry::rad);
+    if (fault.empty()) fault = take_flag(element, "start", "resume", entry, &qd_card_entry::resume);
     std::vector<std::string> seen;
     for (const auto& child : element.children) {
+        if (!fault.empty()) break;
         std::string what = child.name;
         if (what == "label") what += value_of(child, "key");
-        if (std::ranges::find(seen, what) != seen.end() || !take_child(child, entry))
-            return std::nullopt;
+        const bool again = std::ranges::find(seen, what) != seen.end();
+        fault = again ? '"' + child.name + "\" is there twice." : take_child(child, entry);
         seen.push_back(std::move(what));
     }
     for (const auto& field : fields)
-        if (field.required && (entry.*field.text).empty()) return std::nullopt;
-    return is_file_name(entry.file) ? std::optional(entry) : std::nullopt;
+        if (fault.empty() && field.required && (entry.*field.text).empty())
+            fault = format_text("\"%s\" is missing.", field.element);
+    if (fault.empty() && !is_file_name(entry.file))
+        fault = "\"file\" is the name of a file in the same folder.";
+    return fault;
+}
+
+std::string add_card(qd_card_library& library, const xml_element& element) {
+    qd_card_entry entry;
+    std::string fault = read_card(element, entry);
+    if (!fault.empty()) return fault;
+    const xml_element* pac = declaration_of(library.root, entry.pac);
+    if (!pac) return "There is no \"pac\" with the \"id\" \"" + entry.pac + "\".";
+    if (is_taken(library, entry)) return "Another card has its \"id\".";
+    if (library.entries.size() == most_library_cards) return "It is one card too many.";
+    entry.pac_name = value_of(*pac, "name");
+    library.entries.push_back(std::move(entry));
+    return {};
+}
+
+// How the user finds a card in the manifest.
+std::string name_of(const xml_element& card, size_t number) {
+    const auto id = std::ranges::find(card.children, "id", &xml_element::name);
+    return format_text("Card %zu", number) +
+           (id == card.children.end() ? "" : ", " + std::string(cut_at_character(id->text, 23)));
 }
 
 std::string directory_of(const std::string& path) {
@@ -114,25 +145,28 @@ std::string directory_of(const std::string& path) {
 
 bool qd_card_library::user() const { return qd_attribute_is(root, "media", "user"); }
 
-std::optional<qd_card_library> qd_card_library_open(const std::string& path) {
+std::optional<qd_card_library> qd_card_library_open(const std::string& path, std::string& error) {
     const auto bytes = read_whole(path, largest_manifest);
-    std::string ignored;
-    auto root = bytes ? read_xml(*bytes, ignored, {.bytes = largest_manifest}) : std::nullopt;
-    if (!root || root->name != "library" || !qd_attribute_is(*root, "version", "1"))
-        return std::nullopt;
+    error = "It is larger than 1 MiB, or nobody may read it.";
+    auto root = bytes ? read_xml(*bytes, error, {.bytes = largest_manifest}) : std::nullopt;
+    if (!root) return std::nullopt;
+    error = "It does not begin with <library version=\"1\">.";
+    if (root->name != "library" || !qd_attribute_is(*root, "version", "1")) return std::nullopt;
     qd_card_library library{std::move(*root), directory_of(path), {}};
     bool usable = false;  // even without a card
     for (const auto& child : library.root.children) {
         if (child.name == "pac") usable |= qd_card_valid_text(value_of(child, "id"), 32, true);
         if (child.name == "pac" || child.name == "source") continue;
-        auto entry = child.name == "card" ? read_card(child) : std::nullopt;
-        const xml_element* pac = entry ? declaration_of(library.root, entry->pac) : nullptr;
-        if (!pac || is_taken(library, *entry) || library.entries.size() == most_library_cards)
-            return std::nullopt;
-        entry->pac_name = value_of(*pac, "name");
-        library.entries.push_back(std::move(*entry));
+        const size_t number = library.entries.size() + 1;
+        error =
+            child.name == "card" ? add_card(library, child) : '"' + child.name + "\" is unknown.";
+        if (error.empty()) continue;
+        if (child.name == "card") error = name_of(child, number) + ": " + error;
+        return std::nullopt;
     }
+    error = "It has no cards.";
     if (library.entries.empty() && !usable) return std::nullopt;
+    error.clear();
     return library;
 }
 

@@ -38,8 +38,9 @@ struct qd_card_library {
 
 constexpr size_t most_library_cards = 512;
 
-// Nothing when any part of the manifest is not as it should be.
-std::optional<qd_card_library> qd_card_library_open(const std::string& path);
+// Nothing when any part of the manifest is not as it should be; the error says which, in words for
+// the user.
+std::optional<qd_card_library> qd_card_library_open(const std::string& path, std::string& error);
 // The entry's data file; empty when it cannot be read.
 std::string qd_card_data_path(const qd_card_library&, const qd_card_entry&);
 

@@ -205,12 +205,17 @@ void CardLibraryWindow::resizeEvent(QResizeEvent* event) {
     updatePreview();
 }
 
-// Whatever was in the way of the card may be gone when the user comes back to it.
+// When the user comes back to it, a manifest may be mended, and whatever was in the way of the card
+// may be gone.
 void CardLibraryWindow::changeEvent(QEvent* event) {
     ToolWindow::changeEvent(event);
-    if (event->type() == QEvent::ActivationChange && isActiveWindow() && !loadButton->isEnabled() &&
-        table->at(cards->currentIndex()))
+    if (event->type() != QEvent::ActivationChange || !isActiveWindow()) return;
+    if (host.cards().follow()) {
+        toldProblems = false;
+        calculatorReplaced();
+    } else if (!loadButton->isEnabled() && table->at(cards->currentIndex())) {
         settled.start();
+    }
 }
 
 void CardLibraryWindow::updatePreview() {

@@ -24,10 +24,11 @@ struct Library : testing::Test {
         std::filesystem::create_directories(std::filesystem::path(folder + name).parent_path());
         std::ofstream(folder + name) << text;
     }
-    std::optional<qd_card_library> open(const std::string& inside, const char* before = "") const {
+    std::optional<qd_card_library> open(const std::string& inside, const char* before = "") {
         write("manifest.xml", before + ("<library version='1'>" + inside + "</library>"));
-        return qd_card_library_open(folder + "manifest.xml");
+        return qd_card_library_open(folder + "manifest.xml", error);
     }
+    std::string error;
 };
 
 const std::string pac = "<pac id='p' name='HP-65 Pac'/>";
@@ -42,36 +43,48 @@ TEST_F(Library, OpensWhenEveryPartIsAsItShouldBe) {
     const struct {
         std::string inside;
         int cards;  // -1: refused
+        const char* error = "";
     } cases[] = {
         {pac, 0},
-        {"<source/>", -1},
+        {"<source/>", -1, "It has no cards."},
         {pac + "<source/>" + one, 1},
-        {one, -1},  // of an undeclared pac
-        {pac + one + one, -1},
+        {one, -1, "Card 1, A-1: There is no \"pac\" with the \"id\" \"p\"."},
+        {pac + one + one, -1, "Card 2, A-1: Another card has its \"id\"."},
         {pac + one + card("", "", "A-2"), 2},
-        {pac + "<book/>", -1},
+        {pac + "<book/>", -1, "\"book\" is unknown."},
+        {pac + "\n<card>", -1, "Line 2: It is damaged or cut short."},
         {pac + card("kind='hp67-xml'", "<steps>224</steps>"), 1},
-        {pac + card("kind='hp67-xml' angle='rad'", ""), -1},
-        {pac + card("kind='other'", ""), -1},
+        {pac + card("kind='hp67-xml' angle='rad'", ""), -1,
+         "Card 1, A-1: \"angle\" can only be \"rad\", on a card of the HP-65."},
+        {pac + card("kind='other'", ""), -1,
+         "Card 1, A-1: \"kind\" is \"hp65-prog\" or \"hp67-xml\"."},
         {pac + card("angle='rad' start='resume'", "<steps>0100</steps>"), 1},
-        {pac + card("angle='deg'", ""), -1},
-        {pac + card("", "<steps>101</steps>"), -1},
-        {pac + card("", "<steps></steps>"), -1},
+        {pac + card("angle='deg'", ""), -1,
+         "Card 1, A-1: \"angle\" can only be \"rad\", on a card of the HP-65."},
+        {pac + card("", "<steps>101</steps>"), -1, "Card 1, A-1: \"steps\" is a number up to 100."},
+        {pac + card("", "<steps></steps>"), -1, "Card 1, A-1: \"steps\" is a number up to 100."},
         {pac + card("", "<label key='A'>x</label><label key='E'>y</label>"), 1},
-        {pac + card("", "<label key='A'>x</label><label key='A'>y</label>"), -1},
-        {pac + card("", "<label key='F'>x</label>"), -1},
-        {pac + card("", "<label key='AB'>x</label>"), -1},
-        {pac + card("", "<title>again</title>"), -1},
-        {pac + card("", "<title key='A'>again</title>"), -1},
-        {pac + card("", "<name>" + std::string(32, 'n') + "</name>"), -1},
-        {pac + card("", "<name><b/></name>"), -1},
+        {pac + card("", "<label key='A'>x</label><label key='A'>y</label>"), -1,
+         "Card 1, A-1: \"label\" is there twice."},
+        {pac + card("", "<label key='F'>x</label>"), -1,
+         "Card 1, A-1: The \"key\" of a \"label\" is a letter from A to E."},
+        {pac + card("", "<label key='AB'>x</label>"), -1,
+         "Card 1, A-1: The \"key\" of a \"label\" is a letter from A to E."},
+        {pac + card("", "<title>again</title>"), -1, "Card 1, A-1: \"title\" is there twice."},
+        {pac + card("", "<title key='A'>again</title>"), -1,
+         "Card 1, A-1: \"title\" is there twice."},
+        {pac + card("", "<name>" + std::string(32, 'n') + "</name>"), -1,
+         "Card 1, A-1: \"name\" has more than 31 bytes."},
+        {pac + card("", "<name><b/></name>"), -1, "Card 1, A-1: \"name\" can only hold text."},
+        {pac + "<card><pac>p</pac><title>T</title></card>", -1, "Card 1: \"id\" is missing."},
         {pac + "<card><pac>p</pac><id>i</id><title>T</title><file>../f</file>"
                "<provenance>m</provenance></card>",
-         -1},
+         -1, "Card 1, i: \"file\" is the name of a file in the same folder."},
     };
-    for (const auto& [inside, cards] : cases) {
+    for (const auto& [inside, cards, why] : cases) {
         const auto library = open(inside);
         EXPECT_EQ(library ? static_cast<int>(library->entries.size()) : -1, cards) << inside;
+        EXPECT_EQ(error, why) << inside;
     }
     EXPECT_FALSE(open(pac, "<!DOCTYPE library>"));
 }
@@ -107,7 +120,7 @@ TEST_F(Library, IsMadeByTheUserAndReadAgain) {
     EXPECT_FALSE(qd_card_library_set_labels(*mine, 2, {}));
     ASSERT_TRUE(qd_card_library_set_labels(*mine, 0, {"a & b", "", "1\n2\n3", "", "√"}));
     write("manifest.xml", qd_card_library_text(*mine));
-    const auto again = qd_card_library_open(folder + "manifest.xml");
+    const auto again = qd_card_library_open(folder + "manifest.xml", error);
     ASSERT_TRUE(again && again->entries.size() == 2);
     EXPECT_TRUE(again->user());
     EXPECT_EQ(again->entries[0].labels, mine->entries[0].labels);
@@ -223,8 +236,9 @@ TEST_F(Library, IsOneOfMany) {
     catalog = qd_card_catalog_open(folder, "", message);
     EXPECT_EQ(catalog.collections.size(), most_collections);
     EXPECT_EQ(message,
-              "Not loaded from the cards folder: broken (manifest.xml can't be read); listed "
-              "(over the limit of 128 collections or 8192 cards)");
+              "Not loaded from the cards folder: broken (manifest.xml can't be read. It does not "
+              "begin with <library version=\"1\">.); listed (over the limit of 128 collections or "
+              "8192 cards)");
 }
 
 // Refusals are for people with a card in their hand.

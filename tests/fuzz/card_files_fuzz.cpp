@@ -191,12 +191,14 @@ struct Fuzz {
         }
     }
     void collections(Random& random) const {
-        auto library = qd_card_library_open(write("manifest.xml", damaged(manifest, random)));
+        std::string error;
+        auto library =
+            qd_card_library_open(write("manifest.xml", damaged(manifest, random)), error);
         if (!library) return;
         for (const auto& entry : library->entries)
             paint(qd_card_entry_picture(*library, entry), random);
         const auto again =
-            qd_card_library_open(write("manifest.xml", qd_card_library_text(*library)));
+            qd_card_library_open(write("manifest.xml", qd_card_library_text(*library)), error);
         if (!again || again->entries.size() != library->entries.size())
             fault("a collection changes in its file");
     }

@@ -16,6 +16,7 @@
 #include <QTreeView>
 
 #include "bridge/cards.h"
+#include "card_catalog.h"
 #include "core/app.h"
 #include "engine/memory.h"
 #include "face_widget.h"
@@ -189,6 +190,27 @@ TEST_P(CardMenus, OpenTheLibrary) {
     EXPECT_NE(picture(), empty);
     EXPECT_TRUE(window->action("Remove Card")->isVisible());
     EXPECT_EQ(window->action("Save Returned Card...")->isVisible(), hp65) << "only shown";
+}
+
+// The user mends a manifest and opens the library again.
+TEST(CardCatalog, FollowsItsFiles) {
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QDir(folder.path()).mkpath("calculators"));
+    ASSERT_TRUE(QDir(folder.path()).mkpath("cards/mine"));
+    const auto write = [&](const char* text) {
+        std::ofstream(folder.filePath("cards/mine/manifest.xml").toStdString()) << text;
+    };
+    write("<library version='1'><pac id='p'/><card><pac>p</pac><id>A</id></card></library>");
+    qdq::CardCatalog catalog(folder.filePath("calculators"));
+    EXPECT_EQ(qdq_cards_total(catalog.get()), 0u);
+    EXPECT_TRUE(catalog.message().contains("Card 1, A: \"title\" is missing."));
+    EXPECT_FALSE(catalog.follow());
+    write(
+        "<library version='1'><pac id='p'/><card><pac>p</pac><id>A</id><title>T</title>"
+        "<file>f</file><provenance>me</provenance></card></library>");
+    EXPECT_TRUE(catalog.follow());
+    EXPECT_EQ(qdq_cards_total(catalog.get()), 1u);
+    EXPECT_EQ(catalog.message(), "");
 }
 
 INSTANTIATE_TEST_SUITE_P(Models, CardMenus, testing::Values("65", "67", "97"),
