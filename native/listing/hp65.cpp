@@ -46,23 +46,26 @@ struct Line {
     std::string_view first() const { return text.substr(0, text.find_first_of(" \t")); }
 };
 
-// Without step numbers such as "012:" and without blank lines.
-std::optional<std::vector<Line>> lines_of(std::string_view text) {
-    if (text.size() > text_limit) return std::nullopt;
-    std::vector<Line> lines;
-    for (auto line : words(text, "\r\n")) {
-        if (line.size() > line_limit) return std::nullopt;
-        const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
-        if (digits && digits < line.size() && line[digits] == ':') line.remove_prefix(digits + 1);
-        line = trim(line);
-        if (!line.empty()) lines.push_back({line});
-    }
-    return lines;
-}
-
+// Lettering, notes or data follow, in lines of any length.
 bool ends_program(const Line& line) {
     const auto word = line.first();
     return word == "CARD" || word == "HELP" || word == "DATA";
+}
+
+// Those of the program, without step numbers such as "012:" and without blank lines.
+std::optional<std::vector<Line>> lines_of(std::string_view text) {
+    if (text.size() > text_limit) return std::nullopt;
+    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
+    std::vector<Line> lines;
+    for (auto line : words(text, "\r\n")) {
+        const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());
+        if (digits && digits < line.size() && line[digits] == ':') line.remove_prefix(digits + 1);
+        line = trim(line);
+        if (ends_program({line})) break;
+        if (line.size() > line_limit) return std::nullopt;
+        if (!line.empty()) lines.push_back({line});
+    }
+    return lines;
 }
 
 std::optional<std::vector<int>> parse_card_text(std::string_view text, bool lenient) {
@@ -78,7 +81,7 @@ std::optional<std::vector<int>> parse_card_text(std::string_view text, bool leni
     }
     if (!lenient && (!count || *count > hp65_steps)) return std::nullopt;
     std::vector<int> codes;
-    for (; next < lines->size() && !ends_program((*lines)[next]); ++next) {
+    for (; next < lines->size(); ++next) {
         const auto code = keycode_to_code((*lines)[next].text);
         if (!code || codes.size() == hp65_steps) return std::nullopt;
         codes.push_back(*code);

@@ -128,6 +128,7 @@ TEST(HP65, KnowsItsCodes) {
 }
 
 TEST(HP65, ReadsCards) {
+    const std::string lettered = "PROG 1\n23\nCARD QD-LABEL\n" + std::string(300, 'x');
     const struct {
         const char* text;
         int steps, lenient;  // -1: refused
@@ -135,6 +136,8 @@ TEST(HP65, ReadsCards) {
         {"PROG 2\n23\n35   01\n", 2, 2},
         {"PROG 0\n", 0, 0},
         {"PROG 2\r\n001: 23\r\n002: 11\r\nHELP 1\r\nanything", 2, 2},
+        {"\xEF\xBB\xBFPROG 1\r\n23\r\n", 1, 1},
+        {lettered.c_str(), 1, 1},
         {"PROG 2\n23\n11\n24\n", -1, 3},
         {"PROG 3\n23\n11\n", -1, 2},
         {"PROG 101\n", -1, 0},
