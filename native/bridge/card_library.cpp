@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "bridge/card_catalog.h"
+#include "cards/card_file.h"
 #include "cards/library_card.h"
 #include "cards/picture/card.h"
 #include "cards/picture/proportions.h"
@@ -41,10 +42,14 @@ Selected select(const qdq_card_catalog* catalog, const qdq_app* app, qdq_card_id
 
 const char* calculator_of(const qd_card_entry& entry) { return entry.hp65 ? "HP-65" : "HP-67/97"; }
 
-std::string description(const qd_card_entry& entry) {
+std::string description(const qd_card_library& library, const qd_card_entry& entry) {
     std::string text = entry.title;
     if (entry.steps) text += ", " + std::to_string(entry.steps) + " steps";
-    return text + ". " + entry.provenance;
+    text += ". " + entry.provenance;
+    const std::string path = qd_card_data_path(library, entry);
+    if (entry.hp65 ? !qd_hp65_card_file(path) : !qd_magcard_read(path))
+        text += "\nIts file, " + entry.file + ", is missing or holds no such card.";
+    return text;
 }
 
 // The HP-41's reader translates cards of the HP-65, which takes it a while: what it makes of a card
@@ -107,7 +112,7 @@ qdq_card_state qdq_cards_state(qdq_card_catalog* catalog, qdq_app* app, qdq_card
     const auto [library, entry] = select(catalog, app, id);
     if (!entry) return state;
     state.can_show = qd_card_can_show(*app, *entry);
-    state.message = description(*entry);
+    state.message = description(*library, *entry);
     if (is_hp41(*app)) {
         if (qd_card_hp41_is_program(*library, *entry)) state.load_label = "Translate card";
         const auto offer = qd_card_hp41_preview(*app, *library, *entry,

@@ -18,6 +18,7 @@
 #include "bridge/cards.h"
 #include "card_catalog.h"
 #include "core/app.h"
+#include "core/calculator.h"
 #include "engine/memory.h"
 #include "face_widget.h"
 #include "main_window.h"
@@ -211,6 +212,14 @@ TEST(CardCatalog, FollowsItsFiles) {
     EXPECT_TRUE(catalog.follow());
     EXPECT_EQ(qdq_cards_total(catalog.get()), 1u);
     EXPECT_EQ(catalog.message(), "");
+
+    std::string error;
+    const auto hp65 = qd_open(CARD_CALCULATORS "65/65.kml", error);
+    ASSERT_TRUE(hp65) << error;
+    const auto says = [&] { return qdq_cards_state(catalog.get(), hp65.get(), {0, 0}).message; };
+    EXPECT_EQ(says(), "T. me\nIts file, f, is missing or holds no such card.");
+    std::ofstream(folder.filePath("cards/mine/f").toStdString()) << "PROG 1\n23\n";
+    EXPECT_EQ(says(), "T. me");
 }
 
 INSTANTIATE_TEST_SUITE_P(Models, CardMenus, testing::Values("65", "67", "97"),
