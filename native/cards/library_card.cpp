@@ -168,6 +168,7 @@ bool qd_card_load(qdq_app& app, const qd_card_library& library, const qd_card_en
     const qd_card_entry* other = opposite_side(library, entry).other;
     card_band& band = slot.inserted;
     const bool own_protection = band.protects();
+    const bool others_protection = band.clipped & bit_of(3 - band.side);
     band.pac = listed.pac;
     band.id = listed.id;
     band.file = listed.file;
@@ -179,9 +180,9 @@ bool qd_card_load(qdq_app& app, const qd_card_library& library, const qd_card_en
     band.side = listed.side;
     if (provided) {
         band.clipped = 3;
-    } else if (other) {
+    } else {
         const unsigned own = bit_of(band.side), others = bit_of(3 - band.side);
-        const bool other_protected = is_protected(library, other, band.clipped & others);
+        const bool other_protected = is_protected(library, other, others_protection);
         band.clipped = (own_protection ? own : 0) | (other_protected ? others : 0);
     }
     qd_card_changed(app);

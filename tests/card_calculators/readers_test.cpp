@@ -306,6 +306,10 @@ TEST_F(Collection, KnowsWhichSidesOfAnOwnCardAreProtected) {
     EXPECT_EQ(qd_card_slot(*app).inserted.clipped, 2u);
     ASSERT_TRUE(load(1)) << message;
     EXPECT_EQ(qd_card_slot(*app).inserted.clipped, 2u);
+    qd_card_library alone = library;
+    alone.entries = {library.entries[1]};
+    ASSERT_TRUE(qd_card_load(*app, alone, alone.entries[0], message)) << message;
+    EXPECT_FALSE(qd_card_writable(*app)) << "a second side that has no first one here";
 
     band.clipped = 2;  // says the first side's own file when the other one is lost
     ASSERT_TRUE(qd_magcard_write(folder + "5", first, &band, "67"));
