@@ -120,6 +120,15 @@ TEST_F(Hp41Lod, FindsModulesWhateverTheirNames) {
     }
 }
 
+TEST_F(Hp41Lod, FindsModulesAsWindowsDoes) {
+    own.mini.write("lod/GAMES.MOD", written_module{.title = "ROM"}.with("A").bytes());
+    own.mini.write("lod/Mod/Math 1.mod", written_module{.title = "ROM"}.with("A").bytes());
+    for (const char* name :
+         {"games", "C:\\V41\\GAMES", "..\\Games.mod", "MATH%201", "mod\\math%201"})
+        EXPECT_TRUE(import("$MODULE C:\\V41\\NUT-C\r\n$MODULE " + std::string(name) + "\r\n"))
+            << name << ": " << error;
+}
+
 TEST_F(Hp41Lod, RefusesWhatDoesNotFitAndChangesNothing) {
     const std::string before = exported();
     const std::string system = "$MODULE NUT-C\n";

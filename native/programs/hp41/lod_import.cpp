@@ -59,7 +59,8 @@ bool leads_elsewhere(std::string_view name) {
 std::optional<std::string> system_of(const lod_line& line) {
     constexpr std::string_view prefix = "NUT-";
     if (!is(line.tokens[0], "$MODULE") || line.tokens.size() != 2) return std::nullopt;
-    const std::string_view name = last_component(line.tokens[1]);
+    std::string_view name = line.tokens[1];
+    name.remove_prefix(name.find_last_of("/\\") + 1);
     if (!is(name.substr(0, prefix.size()), prefix)) return std::nullopt;
     return "41" + lower_case(name.substr(prefix.size(), name.rfind('.') - prefix.size()));
 }
@@ -75,6 +76,16 @@ std::optional<std::vector<lod_line>> read_lines(const std::string& path, std::st
     return read_lod(text, error);
 }
 
+// The path as its folders and its file are spelled there, when only the case of letters differs.
+std::string spelled_there(const std::string& path) {
+    const size_t slash = path.rfind('/');
+    if (file_exists(path) || dir_exists(path) || slash == path.npos) return path;
+    const std::string folder = spelled_there(path.substr(0, slash)) + "/";
+    for (const auto& name : names_in(folder))
+        if (is(name, path.substr(slash + 1))) return folder + name;
+    return path;
+}
+
 // A file that the configuration names: beside it, in a folder there, or among the modules.
 struct Search {
     std::string beside;
@@ -84,17 +95,28 @@ struct Search {
                                     const std::string& folder) const {
         std::string name(written);
         for (size_t at; (at = name.find("%20")) != name.npos;) name.replace(at, 3, " ");
-        if (leads_elsewhere(name)) name = last_component(name);
-        if (name.empty() || name[0] == '.' || name.find(':') != name.npos) return std::nullopt;
-        const std::string last(last_component(name));
-        for (const std::string& suffix : {std::string(), extension, lower_case(extension)}) {
-            std::vector<std::string> candidates{beside + name + suffix,
-                                                beside + folder + name + suffix};
-            for (const auto& other : folders) candidates.push_back(other + "/" + last + suffix);
-            for (const auto& candidate : candidates)
-                if (file_exists(candidate)) return candidate;
-        }
+        for (const auto& path : candidates(name, extension, folder))
+            if (file_exists(path)) return path;
+        // Windows has another sign between folders, and takes "games" for GAMES.MOD.
+        std::ranges::replace(name, '\\', '/');
+        for (const auto& path : candidates(name, extension, folder))
+            if (auto there = spelled_there(path); file_exists(there)) return there;
         return std::nullopt;
+    }
+
+private:
+    std::vector<std::string> candidates(std::string name, const std::string& extension,
+                                        const std::string& folder) const {
+        if (leads_elsewhere(name)) name = last_component(name);
+        if (name.empty() || name[0] == '.' || name.find(':') != name.npos) return {};
+        const std::string last(last_component(name));
+        std::vector<std::string> paths;
+        for (const std::string& suffix : {std::string(), extension, lower_case(extension)}) {
+            paths.push_back(beside + name + suffix);
+            paths.push_back(beside + folder + name + suffix);
+            for (const auto& other : folders) paths.push_back(other + "/" + last + suffix);
+        }
+        return paths;
     }
 };
 
