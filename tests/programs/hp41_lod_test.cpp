@@ -161,6 +161,7 @@ TEST_F(Hp41Lod, RefusesWhatDoesNotFitAndChangesNothing) {
         EXPECT_EQ(error.substr(0, std::string(one.reason).size()), one.reason);
         EXPECT_EQ(exported(), before);
     }
-    EXPECT_TRUE(import("* a comment\n; another\n" + system + ":CLOCK_A 5 ; no clock here\n"))
+    EXPECT_TRUE(
+        import("\xEF\xBB\xBF* a comment\n; another\n" + system + ":CLOCK_A 5 ; no clock here\n"))
         << error;
 }

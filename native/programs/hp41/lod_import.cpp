@@ -73,6 +73,7 @@ std::optional<std::vector<lod_line>> read_lines(const std::string& path, std::st
         return std::nullopt;
     }
     text = std::move(*read);
+    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
     return read_lod(text, error);
 }
 
