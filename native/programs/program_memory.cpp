@@ -141,8 +141,9 @@ bool qd_progmem_shift_branches(std::string_view model, std::vector<qd_program_st
         const int number = static_cast<int>(parse_integer(text, 10).value_or(0));
         const int step = static_cast<int>(i) + 1;
         if (delta < 0 && number == position) {
-            message =
-                format_text("Step %d branches to step %d, which the edit removes.", step, number);
+            // By the numbers that are still shown.
+            message = format_text("Step %d branches to step %d, which the edit removes.",
+                                  step < position ? step : step + 1, number);
             return false;
         }
         if (number == 0 || number < position) continue;

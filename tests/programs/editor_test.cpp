@@ -116,6 +116,8 @@ TEST_F(Editor, KeepsBranchesAtTheirSteps) {
     EXPECT_EQ(rows(), "X⇄Y; GTO 05; CHS; R↓; GTO 01; ");
     EXPECT_FALSE(editor.edit("delete", 4, ""));
     EXPECT_EQ(editor.message, "Step 2 branches to step 5, which the edit removes.");
+    EXPECT_FALSE(editor.edit("delete", 0, ""));
+    EXPECT_EQ(editor.message, "Step 5 branches to step 1, which the edit removes.");
     EXPECT_TRUE(editor.edit("replace", 2, "GTO 49"));
     EXPECT_FALSE(editor.edit("insert", 0, "CHS"));
     EXPECT_EQ(editor.message, "Step 4's branch target becomes 50, outside program memory (1..49).");
