@@ -29,7 +29,9 @@ bool runs_program(qdq_app& copy) {
     following.observation_flag = true;
     qd_run(copy, a_few_steps);
     qd_run(copy, a_look);
-    return following.step_seen || (has_rollover(copy.machine) && !copy.clock.asleep);
+    // Keys would still disturb one that has ended by now.
+    return following.step_seen ||
+           (has_rollover(copy.machine) && (following.observed_cycle || !copy.clock.asleep));
 }
 
 // Other keys than these make another number. An error, or a key such as STO, swallows a digit and

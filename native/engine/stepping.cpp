@@ -26,6 +26,12 @@ bool begins_step(sim_handle& sim, const program_firmware& firmware, int address)
     return purpose == 2 || purpose == 4;
 }
 
+// Most firmware looks for a key at an address of its own. The Nut's sleeps until one wakes it.
+bool waits_for_key(sim_handle& sim, const program_firmware& firmware, int address) {
+    if (firmware.display_hook) return address == firmware.display_hook;
+    return sim.ops->wakes_afresh && sim.ops->wakes_afresh(sim);
+}
+
 // The firmware waits for a key, so the program has ended.
 void program_waits(sim_handle& sim, program_stepping& program) {
     program.display_fresh = !program.key_pending;
@@ -103,8 +109,7 @@ bool sim_program_observe(sim_handle& sim, int address) {
     program_stepping& program = sim.record->program;
     if (!program.firmware) return false;
     const program_firmware& firmware = *program.firmware;
-    if (program.step_seen && firmware.display_hook && address == firmware.display_hook)
-        program_waits(sim, program);
+    if (program.step_seen && waits_for_key(sim, firmware, address)) program_waits(sim, program);
     if (!begins_step(sim, firmware, address)) return false;
     const program_position at = program_position_of(sim, firmware, true);
     if (!at.step) return false;

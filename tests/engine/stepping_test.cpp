@@ -167,6 +167,21 @@ TEST(program_stepping, follows_only_the_firmware_that_it_knows) {
     EXPECT_FALSE(sim->running);
 }
 
+TEST(program_stepping, ends_with_the_program_when_a_nut_falls_asleep) {
+    const auto sim = open("voyager", "12C");
+    sim_write_rom(*sim, 0, 01026, 0);     // the step calls 0374,
+    sim_write_rom(*sim, 0, 0374, 0x060);  // which is POWOFF
+    const sim_record& record = sim_program_open(*sim);
+    set(*sim, "[254]=6f pc=215 carry=0");
+    EXPECT_TRUE(sim_program_arm(*sim, command_run_to, {0, 2}));
+    sim_advance(*sim, 2);
+    EXPECT_TRUE(record.program.step_seen);
+    sim_advance(*sim, 5);
+    EXPECT_FALSE(record.program.step_seen);
+    EXPECT_EQ(record.program.arm_kind, command_run);
+    EXPECT_FALSE(record.timer.running);
+}
+
 TEST(program_breakpoints, are_kept_in_order_and_limited) {
     const auto sim = open("coconut", "41cx");
     const auto& breakpoints = sim_program_open(*sim).program.breakpoints;
