@@ -11,6 +11,7 @@
 #include "engine/memory.h"
 #include "engine/modules.h"
 #include "engine/stepping_firmware.h"
+#include "programs/registers/edit.h"
 
 namespace {
 
@@ -55,6 +56,9 @@ TEST_F(ProgramDebugger, StopsAtAStepAndGoesOn) {
     EXPECT_FALSE(sim().running);
     EXPECT_EQ(now().at, (program_position{0, 21}));
     EXPECT_EQ(now().reason, "Breakpoint hit");
+    std::string error;
+    ASSERT_TRUE(qd_register_set(app, row_kind::value, "T", "5", error)) << error;
+    EXPECT_EQ(now().reason, "Breakpoint hit") << "the program still stands there";
     ASSERT_TRUE(qd_program_debug_action(app, command::run, {}));
     EXPECT_TRUE(sim().running);
     EXPECT_TRUE(now().running);

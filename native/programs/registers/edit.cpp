@@ -12,6 +12,7 @@
 #include "core/numbers.h"
 #include "engine/lowpower/lowpower.h"
 #include "engine/memory.h"
+#include "engine/record.h"
 #include "engine/tables.h"
 #include "hp41/memory.h"
 #include "hp41/register_value.h"
@@ -23,6 +24,26 @@
 namespace {
 
 constexpr register_location status = in_processor("s");
+
+// A program that was stopped in front of a step goes on from there, with the new value.
+class StaysAtStep {
+public:
+    explicit StaysAtStep(const sim_handle& sim) : record(sim.running ? nullptr : sim.record.get()) {
+        if (!record) return;
+        run = record->program;
+        timer = record->timer;
+    }
+    ~StaysAtStep() {
+        if (!record) return;
+        static_cast<program_run&>(record->program) = run;
+        record->timer = timer;
+    }
+
+private:
+    sim_record* record;
+    program_run run;
+    program_timer timer;
+};
 
 bool write(sim_handle& sim, const register_location& at, uint64_t value) {
     if (at.in == register_location::ram) return sim_write_ram(sim, at.address, value);
@@ -157,6 +178,7 @@ bool qd_register_writable(const qdq_app& app, const register_row& row) {
 
 bool qd_register_set(qdq_app& app, row_kind kind, std::string_view label, std::string_view text,
                      std::string& error) {
+    const StaysAtStep program(*app.machine.sim);
     ask_integer_modes(app);
     const register_report report = qd_register_report(app);
     const auto row = std::ranges::find_if(report.rows, [&](const register_row& one) {
