@@ -8,6 +8,7 @@
 #include <fstream>
 
 #include "base/text.h"
+#include "base/unicode.h"
 
 namespace {
 bool has_type(const std::string& path, mode_t type) {
@@ -39,6 +40,13 @@ std::vector<std::string> names_in(const std::string& folder) {
         names.push_back(at->path().filename());
     std::sort(names.begin(), names.end());
     return names;
+}
+
+std::string named_file(const std::string& folder, const std::string& name) {
+    if (!file_exists(folder + name))
+        for (const std::string& other : names_in(folder.empty() ? "." : folder))
+            if (equal_ignoring_case(as_utf8(other), name)) return folder + other;
+    return folder + name;
 }
 
 std::optional<std::string> read_whole(const std::string& path, size_t limit) {

@@ -14,6 +14,9 @@ std::string real_path(const std::string& path);
 bool may_write_file(const std::string& path);
 // What lies in a folder, by name and in order. Nothing when it cannot be read.
 std::vector<std::string> names_in(const std::string& folder);
+// The path of what another file of the folder calls by that name. It may have been written on
+// Windows, where capitals make no difference and other bytes stand for "ü".
+std::string named_file(const std::string& folder, const std::string& name);
 
 // The whole file, or nothing when it cannot be read, is no regular file, or holds more than `limit`
 // bytes.

@@ -95,16 +95,6 @@ size_t character_count(std::string_view text) {
         text, [](char c) { return (static_cast<uint8_t>(c) & 0xC0) != 0x80; }));
 }
 
-bool is_text(std::string_view bytes) {
-    constexpr std::u32string_view control = U"\t\n\f\r";
-    while (!bytes.empty()) {
-        const auto character = take_valid_character(bytes);
-        if (!character || *character == 0x7F) return false;
-        if (*character < ' ' && control.find(*character) == control.npos) return false;
-    }
-    return true;
-}
-
 std::string printable(std::string_view text) {
     std::string clean(text);
     for (char& c : clean)

@@ -29,8 +29,5 @@ std::string_view cut_at_character(std::string_view text, size_t bytes);
 // How many characters a UTF-8 text has, counting a letter and its accent apart.
 size_t character_count(std::string_view text);
 
-// A file of lines, and not of anything else: UTF-8 without control bytes.
-bool is_text(std::string_view bytes);
-
 // For messages: control bytes of a file become "?" before they reach a terminal or a window.
 std::string printable(std::string_view text);

@@ -1,5 +1,14 @@
 #include "base/unicode.h"
 
+namespace {
+// Windows-1252 has these where Latin-1 has control characters.
+constexpr std::u32string_view windows_characters =
+    U"\u20AC\uFFFD\u201A\u0192\u201E\u2026\u2020\u2021"
+    U"\u02C6\u2030\u0160\u2039\u0152\uFFFD\u017D\uFFFD"
+    U"\uFFFD\u2018\u2019\u201C\u201D\u2022\u2013\u2014"
+    U"\u02DC\u2122\u0161\u203A\u0153\uFFFD\u017E\u0178";
+}  // namespace
+
 void append_character(std::string& text, char32_t character) {
     const auto add = [&](char32_t byte) { text += static_cast<char>(byte); };
     const auto more = [&](int bits) { add(0x80 | (character >> bits & 0x3F)); };
@@ -38,4 +47,18 @@ std::optional<char32_t> take_valid_character(std::string_view& text) {
     if (overlong || surrogate || character > 0x10FFFF) return std::nullopt;
     text.remove_prefix(length);
     return character;
+}
+
+std::string as_utf8(std::string_view text) {
+    std::string_view rest = text;
+    while (take_valid_character(rest)) {
+    }
+    if (rest.empty()) return std::string(text);
+    std::string result;
+    for (const char c : text) {
+        const auto byte = static_cast<unsigned char>(c);
+        append_character(result,
+                         byte >= 0x80 && byte < 0xA0 ? windows_characters[byte - 0x80] : byte);
+    }
+    return result;
 }

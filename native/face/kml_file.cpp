@@ -171,6 +171,7 @@ void kml_reader::rectangle(std::optional<kml_rect_t>& target, bool is_card) {
 }
 
 std::optional<kml_t> read_kml_text(std::string_view text, std::string& message) {
+    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
     kml_reader reader(text);
     try {
         return reader.file();
@@ -187,7 +188,7 @@ std::optional<kml_t> read_kml_file(const std::string& path, std::string& message
         message = path + ": The skin file cannot be read, or is larger than 1 MiB.";
         return std::nullopt;
     }
-    if (!is_text(*text)) {
+    if (text->find('\0') != text->npos) {
         message = real_path(path) + ": This is no skin, for it is no text.";
         return std::nullopt;
     }

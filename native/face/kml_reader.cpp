@@ -42,7 +42,8 @@ int kml_reader::in_range(int value, int low, int high) {
 }
 
 std::string kml_reader::explain(const kml_fault& fault) const {
-    const std::string line = printable(trim(cut_at_character(scanner_.line_text(fault.line), 499)));
+    const std::string line =
+        printable(trim(cut_at_character(as_utf8(scanner_.line_text(fault.line)), 499)));
     return format_text("%d: %s", fault.line, fault.message.c_str()) +
            (line.empty() ? "" : "\n" + line);
 }

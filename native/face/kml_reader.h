@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "base/unicode.h"
 #include "face/kml.h"
 #include "face/kml_scan.h"
 
@@ -23,7 +24,7 @@ private:
     kml_token take(kml_token_kind kind);
     int integer() { return take(kml_token_kind::integer).value; }
     int integer(int low, int high) { return in_range(integer(), low, high); }
-    std::string text() { return std::string(take(kml_token_kind::text).text); }
+    std::string text() { return as_utf8(take(kml_token_kind::text).text); }
     [[noreturn]] void fail(const std::string& message) { throw kml_fault{message, taken_.line}; }
     [[noreturn]] void syntax_error() { throw kml_fault{"syntax error", peek().line}; }
     int in_range(int value, int low, int high);

@@ -77,7 +77,7 @@ std::unique_ptr<qd_face> qd_face_load_beside(const std::string& skin, const std:
         message = "The face must be a plain file name beside the KML.";
         return nullptr;
     }
-    return qd_face_load(skin.substr(0, skin.find_last_of("/\\") + 1) + name, message);
+    return qd_face_load(named_file(skin.substr(0, skin.find_last_of("/\\") + 1), name), message);
 }
 
 std::unique_ptr<qd_face> guise_load(const std::string& folder, const std::string& model,

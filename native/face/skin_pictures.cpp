@@ -33,7 +33,7 @@ std::optional<std::string> read_picture(const std::string& skin_path, const std:
         message = about(name, fault);
         return std::nullopt;
     }
-    const std::string path = folder_of(skin_path) + name;
+    const std::string path = named_file(folder_of(skin_path), name);
     std::ifstream file;
     if (file_exists(path)) file.open(path, std::ios::binary | std::ios::ate);
     if (!file.is_open()) {

@@ -91,6 +91,13 @@ TEST_F(PngSkin, MovesKnobsAndKeysBeforeWhatLiesBehindThem) {
     EXPECT_EQ(pixel(skin->switch_pictures[1][1], 25, 5), green);
 }
 
+TEST_F(PngSkin, FindsPicturesThatWindowsNamed) {
+    write_picture("gr\xFCn.png", 60, 100, green);
+    std::string message;
+    for (const char* name : {"gr\xFCn.png", "gr\u00FCn.png", "Body.PNG"})
+        EXPECT_TRUE(qd_skin_preflight(write(skin_text("", name)), message)) << message;
+}
+
 TEST_F(PngSkin, ShowsTheBackgroundOfAPictureThatHasMore) {
     const std::string path =
         write(skin_text("global hardware \"x\" end background size 60 60 end\n"
