@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "base/unicode.h"
 #include "face/reader/reader.h"
 #include "face/reader/values.h"
 
@@ -13,7 +14,8 @@ void read_lines(face_file::reader& r, std::string_view text) {
     for (size_t start = 0; start <= text.size();) {
         const size_t end = std::min(text.find('\n', start), text.size());
         ++r.line;
-        const auto tokens = face_file::split_line(text.substr(start, end - start));
+        const std::string line = as_utf8(text.substr(start, end - start));
+        const auto tokens = face_file::split_line(line);
         face_file::need(tokens.has_value(),
                         "Close any quoted text and check the number of fields on this line.");
         if (!tokens->empty()) face_file::statement(r, *tokens);
@@ -32,6 +34,7 @@ std::unique_ptr<qd_face> load_face(const std::string& path, std::string_view tex
     try {
         face_file::need(text.size() <= largest_file && text.find('\0') == text.npos,
                         "invalid path, file too large or embedded NUL");
+        if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
         reading = true;
         read_lines(r, text);
         reading = false;

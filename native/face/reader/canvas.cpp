@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "base/files.h"
 #include "face/reader/statements.h"
 #include "face/reader/values.h"
 
@@ -59,7 +60,7 @@ void read_font(reader& r, fields f) {
     const std::string_view name = f[2].text;
     need(!name.empty() && name.find("..") == name.npos && name.find_first_of("/\\:") == name.npos,
          "Use the name of a font file stored beside the face.");
-    path = r.path.substr(0, r.path.find_last_of("/\\") + 1).append(name);
+    path = named_file(r.path.substr(0, r.path.find_last_of("/\\") + 1), std::string(name));
     r.face->font_lines[which] = r.line;
 }
 
