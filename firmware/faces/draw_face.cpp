@@ -292,6 +292,9 @@ void draw_face(FaceFile& f, const Look& look, const Keyboard& keyboard,
         f.write("", width - 34, display_top + display_h / 2, 30, "#2b2924", name, right);
     } else {
         f.write("", width / 2, height - 12, 11, "#FFFFFF60", name);
+        // What stands between the keys and the frame gives way to the name of another model, when a
+        // low-power board plays it.
+        f.put("tag frame\nrect 0 %.1f %.0f 1.5 fill #00000050\ntag none", height - 1.5, width);
     }
     // The desktop models have the paper on the left, and their switches below it.
     const double figures = board.figures * m.column;

@@ -35,6 +35,14 @@ TEST_F(Keyed, ShowsStepsAsTheyAreKeyed) {
     EXPECT_EQ(result.code, 0) << result.message << "\n" << result.log;
 }
 
+TEST_F(Keyed, HasRoomForTheNameOfAnotherModel) {
+    auto layout = app->view.shown.build.layout;
+    ASSERT_TRUE(qd_face_apply_guise({nullptr, "HP-29C", {}}, layout));
+    for (const auto& item : layout.items) EXPECT_NE(item.text, "25");
+    EXPECT_EQ(layout.items.back().text, "HP-29C");
+    EXPECT_GT(layout.items.back().y, layout.keys.back().rect.bottom());
+}
+
 TEST_F(Keyed, TakesEveryInstructionOfAnHP25) {
     const auto& catalog = qd_progmem_mnemonic_catalog("25");
     for (size_t first = 0; first < catalog.size(); first += 49) {
