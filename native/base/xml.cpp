@@ -152,7 +152,10 @@ std::optional<xml_element> read_xml(std::string_view bytes, std::string& error,
     error = !r.error.empty()
                 ? r.error
                 : format_text("Line %d: It is damaged or cut short.", fault ? fault->line : 1);
-    return std::nullopt;
+    // An editor on Windows may have written its own characters without saying so.
+    const std::string utf8 = as_utf8(bytes);
+    std::string ignored;
+    return utf8 == bytes ? std::nullopt : read_xml(utf8, ignored, limits);
 }
 
 std::string write_xml(const xml_element& root) {
