@@ -33,6 +33,9 @@ bool read_skin(Skin& skin, const std::string& skin_path, std::string& definition
                             kml->model.c_str());
         return false;
     }
+    // The skin may call a 41cv "41CV". Everything else goes by the name that its definition has.
+    const std::string file = file_name_of(definition_path), name = file.substr(0, file.rfind('.'));
+    if (equal_ignoring_case(name, kml->model)) kml->model = name;
     skin.path = skin_path;
     skin.kml = std::move(*kml);
     return true;

@@ -1,6 +1,7 @@
 #include "core/orientation.h"
 
 #include "base/files.h"
+#include "base/text.h"
 #include "core/app.h"
 #include "core/catalog.h"
 #include "core/face_size.h"
@@ -59,7 +60,8 @@ std::optional<std::string> qd_paired_orientation(const qdq_app& app, const std::
         std::string message;
         if (!file_exists(path)) continue;
         const auto info = qd_skin_preflight(path, message);
-        if (info && info->model == name && info->orientation != shown) return path;
+        if (info && equal_ignoring_case(info->model, name) && info->orientation != shown)
+            return path;
     }
     return std::nullopt;
 }

@@ -48,12 +48,13 @@ bool qd_select_skin(qdq_app& app, const std::string& path, std::string& message)
     }
     const auto info = qd_skin_preflight(path, message);
     if (!info) return false;
-    if (info->model != app.skin.kml.model) {
+    if (!equal_ignoring_case(info->model, app.skin.kml.model)) {
         message = "The selected skin belongs to a different calculator model.";
         return false;
     }
     auto kml = read_kml_file(path, message);
     if (!kml) return false;
+    kml->model = app.skin.kml.model;
     Skin skin{path, std::move(*kml), {}};
     Presentation view;
     view.chosen = app.view.chosen;

@@ -278,6 +278,16 @@ TEST_F(SkinSelection, KeepsTheSkinWhenAnotherIsRefused) {
     }
 }
 
+TEST_F(SkinSelection, TakesTheModelInCapitals) {
+    mini.write("mini/capitals.kml", pictures("MINI", "body.png"));
+    ASSERT_TRUE(select("capitals.kml")) << message;
+    EXPECT_EQ(app->skin.kml.model, "mini");
+    mini.write("mini/mini.kml", pictures("MINI", "body.png"));
+    const auto opened = qd_open(mini.path(), message);
+    ASSERT_TRUE(opened) << message;
+    EXPECT_EQ(opened->skin.kml.model, "mini") << "which has a keyboard";
+}
+
 TEST(Proportions, FollowTheEdgeThatIsDragged) {
     const struct {
         int edge, width, height;
