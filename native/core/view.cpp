@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/files.h"
 #include "core/app.h"
 #include "core/display_text.h"
 #include "core/orientation.h"
+#include "core/settings.h"
 #include "core/sockets.h"
 #include "display/bitmap_display.h"
 #include "display/pixel_boxes.h"
+#include "face/load.h"
 
 namespace {
 qd_rect whole(const Picture& picture) { return {0, 0, picture.width, picture.height}; }
@@ -98,6 +101,19 @@ std::vector<qd_rect> moved_switches(qdq_app& app) {
     app.view.switches = positions;
     return parts;
 }
+
+// Pictures do not name their keys. The calculator's own face does, which lies in the catalog: in a
+// folder beside theirs, while nobody has read that.
+keymap keymap_of_own_face(const Skin& skin) {
+    const std::string& model = skin.kml.model;
+    const auto* own = catalog_find(settings().catalog, model);
+    const std::string path =
+        own ? own->skin : folder_of(skin.path) + "../" + model + "/" + model + ".kml";
+    std::string ignored;
+    const auto kml = read_kml_file(path, ignored);
+    const auto face = kml ? qd_face_load_beside(path, kml->face_file, ignored) : nullptr;
+    return face ? keymap_of_face(*face) : keymap();
+}
 }  // namespace
 
 std::vector<qd_rect> digits_changed(qdq_app& app) {
@@ -152,6 +168,8 @@ bool view_open(Skin& skin, Presentation& view, std::string& error) {
         skin.keys = *known;
     else if (view.shown.face)
         skin.keys = keymap_of_face(*view.shown.face);
+    else
+        skin.keys = keymap_of_own_face(skin);
     if (view_start_display(skin, view)) return true;
     error = skin.path + ": the skin's display has no segments that can be shown";
     return false;

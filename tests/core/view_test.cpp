@@ -288,6 +288,13 @@ TEST_F(SkinSelection, TakesTheModelInCapitals) {
     EXPECT_EQ(opened->skin.kml.model, "mini") << "which has a keyboard";
 }
 
+TEST_F(SkinSelection, KnowsTheKeysOfPicturesAlsoAtTheNextStart) {
+    std::filesystem::copy(mini.root + "mini", mini.root + "mini-blue");
+    const auto opened = qd_open(mini.root + "mini-blue/pictures.kml", message);
+    ASSERT_TRUE(opened) << message;
+    EXPECT_EQ(opened->skin.keys.find("7"), 17);
+}
+
 TEST(Proportions, FollowTheEdgeThatIsDragged) {
     const struct {
         int edge, width, height;
