@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include "base/files.h"
+#include "base/unicode.h"
 #include "engine/calcdef_elements.h"
 
 namespace {
@@ -88,10 +89,14 @@ bool read_definition(definition_reader& reader, const std::string& path) {
         return reader.fail("cannot open QCF file: %s", path.c_str());
     const auto bytes = read_whole(path, largest_file);
     if (!bytes || bytes->empty() || bytes->find('\0') != std::string::npos) return false;
-    const xml_document document(
-        xmlReadMemory(bytes->data(), static_cast<int>(bytes->size()), nullptr, nullptr,
-                      XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING),
-        xmlFreeDoc);
+    const auto parsed = [](const std::string& text) {
+        return xml_document(
+            xmlReadMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr,
+                          XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING),
+            xmlFreeDoc);
+    };
+    xml_document document = parsed(*bytes);
+    if (!document) document = parsed(as_utf8(*bytes));  // a comment may be from Windows
     if (!document) return false;
     if (declares_anything(*document))
         return reader.fail("QCF entity/DTD declarations are not supported");
