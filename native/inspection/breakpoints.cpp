@@ -81,7 +81,10 @@ bool qd_breakpoint_set(sim_handle& sim, std::string_view text) {
 
 bool qd_breakpoint_clear(sim_handle& sim, std::string_view text) {
     const auto place = qd_breakpoint_parse(sim, text);
-    if (place) sim_clear_breakpoint_bank(sim, place->address, place->bank);
+    if (place && place->bank == any_bank)
+        sim_clear_breakpoint(sim, place->address);  // those of single banks, too
+    else if (place)
+        sim_clear_breakpoint_bank(sim, place->address, place->bank);
     return place.has_value();
 }
 

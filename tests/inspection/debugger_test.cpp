@@ -199,6 +199,11 @@ TEST_F(Debugger, BreakpointsAreReadAndWritten) {
     EXPECT_EQ(qd_breakpoint_format(m.sim(), 0), "0012: 04E   c=0 w (disabled)");
     EXPECT_TRUE(qd_breakpoint_cycle(m.sim(), 0, 0x12));
     EXPECT_TRUE(m.sim().debug.breakpoints.empty());
+    for (const char* text : {"0012", "1#0012", "2#0012"}) qd_breakpoint_set(m.sim(), text);
+    EXPECT_TRUE(qd_breakpoint_clear(m.sim(), "2#0012"));
+    EXPECT_EQ(m.sim().debug.breakpoints.size(), 2u);
+    EXPECT_TRUE(qd_breakpoint_clear(m.sim(), "0012"));
+    EXPECT_TRUE(m.sim().debug.breakpoints.empty()) << "also that of one bank";
 }
 
 TEST_F(Debugger, ShowsRegistersAndMemoryInEveryFormat) {
