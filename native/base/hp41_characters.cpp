@@ -35,7 +35,7 @@ std::string qd_hp41_alpha_text(std::string_view codes) {
     return text;
 }
 
-std::optional<std::string> qd_hp41_alpha_codes(std::string_view text) {
+std::optional<std::string> qd_hp41_alpha_codes(std::string_view text, std::string_view before) {
     std::string codes;
     while (!text.empty()) {
         const char c = text.front();
@@ -52,5 +52,15 @@ std::optional<std::string> qd_hp41_alpha_codes(std::string_view text) {
             return std::nullopt;
         }
     }
+    const auto alike = [](char a, char b) {
+        return qd_hp41_alpha_glyph(a) == qd_hp41_alpha_glyph(b);
+    };
+    const auto changed =
+        std::mismatch(codes.begin(), codes.end(), before.begin(), before.end(), alike);
+    std::copy(before.begin(), changed.second, codes.begin());
+    const auto tail =
+        std::mismatch(codes.rbegin(), std::make_reverse_iterator(changed.first), before.rbegin(),
+                      std::make_reverse_iterator(changed.second), alike);
+    std::copy(before.rbegin(), tail.second, codes.rbegin());
     return codes;
 }

@@ -50,7 +50,7 @@ std::string qdq_mem_alpha_read(qdq_app* app, std::string& text) {
 }
 std::string qdq_mem_alpha_write(qdq_app* app, const std::string& text) {
     if (!app) return no_calculator;
-    const auto codes = qd_hp41_alpha_codes(text);
+    const auto codes = qd_hp41_alpha_codes(text, *qd_mem_alpha_read(*app->machine.sim));
     if (!codes) return "The calculator has no such character.";
     return written(*app, qd_mem_alpha_write(*app->machine.sim, *codes));
 }

@@ -16,13 +16,18 @@ bool is_number(uint64_t value) {
 
 }  // namespace
 
+std::string hp41_alpha_codes(uint64_t value) {
+    std::string codes;
+    for (int byte = 5; byte >= 0 && value >> 48 == hp41_alpha_data; --byte)
+        if (const auto code = static_cast<char>(value >> 8 * byte & 0xFF)) codes += code;
+    return codes;
+}
+
 std::string qd_debug_value(uint64_t value, bool text) {
     if (text && value >> 48 == hp41_alpha_data) {
         std::string shown = "\"";
-        for (int byte = 5; byte >= 0; --byte) {
-            const auto code = static_cast<char>(value >> 8 * byte & 0xFF);
-            if (code) shown += code >= 32 && code <= 126 ? code : '?';
-        }
+        for (const char code : hp41_alpha_codes(value))
+            shown += code >= 32 && code <= 126 ? code : '?';
         return shown + '"';
     }
     if (!is_number(value)) return format_text("raw 0x%014lX", value);

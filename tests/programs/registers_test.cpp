@@ -141,6 +141,10 @@ TEST_F(Registers, AreChangedWhereTheyLie) {
     EXPECT_EQ(set(row_kind::value, "Alpha", "ABCx≠Σ"), "");
     EXPECT_EQ(value("Alpha"), "ABCx≠Σ");
     EXPECT_EQ(sim_read_ram(*app->machine.sim, 5), 0x41424378'1D7E);
+    put("5", 0xC1024203C2);
+    EXPECT_EQ(set(row_kind::value, "Alpha", "AxC←B"), "");
+    EXPECT_EQ(sim_read_ram(*app->machine.sim, 5), 0xC1024303C2)
+        << "what looks alike stays as it was";
     EXPECT_EQ(set(row_kind::user, "R99", "1"),
               "The calculator no longer shows this value. Look again and retry.");
 

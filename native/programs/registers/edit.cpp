@@ -73,18 +73,19 @@ bool store(qdq_app& app, const register_row& row, const wide_integer& value, std
     return true;
 }
 
-std::optional<std::string> alpha_codes(std::string_view text, std::string& error) {
-    auto codes = qd_hp41_alpha_codes(text);
+std::optional<std::string> alpha_codes(std::string_view text, std::string_view before,
+                                       std::string& error) {
+    auto codes = qd_hp41_alpha_codes(text, before);
     if (!codes) error = "The calculator has no such character.";
     return codes;
 }
 
 // Six characters at most, the last one on the right.
-std::optional<uint64_t> alpha_value(std::string_view text, std::string& error) {
+std::optional<uint64_t> alpha_value(std::string_view text, uint64_t before, std::string& error) {
     constexpr size_t most = 6;
     text.remove_prefix(1);
     if (text.ends_with('"')) text.remove_suffix(1);
-    const auto codes = alpha_codes(text, error);
+    const auto codes = alpha_codes(text, hp41_alpha_codes(before), error);
     if (!codes) return std::nullopt;
     if (codes->size() > most) {
         error = "An HP-41 register holds at most six ALPHA characters.";
@@ -96,7 +97,7 @@ std::optional<uint64_t> alpha_value(std::string_view text, std::string& error) {
 }
 
 bool store_alpha(qdq_app& app, std::string_view text, std::string& error) {
-    const auto codes = alpha_codes(text, error);
+    const auto codes = alpha_codes(text, *qd_mem_alpha_read(*app.machine.sim), error);
     if (!codes) return false;
     if (codes->size() > qd_mem_alpha_length) {
         error = "The ALPHA register holds at most 24 characters.";
@@ -128,7 +129,7 @@ std::optional<wide_integer> parse(const qdq_app& app, const register_row& row,
     if (row.integer) return qd_register_parse_integer(format, typed, error);
     const bool alpha = app.machine.sim->platform == platform_coconut && typed.starts_with('"');
     const auto value = alpha
-                           ? alpha_value(typed, error)
+                           ? alpha_value(typed, register_source(app).bits(row.places[0]), error)
                            : qd_register_parse_real(with_exponent(typed, format.comma ? ',' : '.'),
                                                     format.comma, error);
     if (!value) return std::nullopt;

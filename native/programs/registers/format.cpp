@@ -78,10 +78,7 @@ std::string scientific(const register_format& format, qd_y_real real, int rounde
 
 // All that the calculator can show, so that a text can be edited without losing any of it.
 std::string alpha_text(uint64_t value) {
-    std::string codes;
-    for (int byte = 5; byte >= 0; --byte)
-        if (const auto code = static_cast<char>(value >> 8 * byte)) codes += code;
-    return '"' + qd_hp41_alpha_text(codes) + '"';
+    return '"' + qd_hp41_alpha_text(hp41_alpha_codes(value)) + '"';
 }
 
 // It would be shown as zero.
