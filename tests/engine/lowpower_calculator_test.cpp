@@ -193,6 +193,7 @@ TEST_F(LowPower, StateGoesOutAndComesBack) {
     sim_key(*sim, 1, true);
     sim_advance(*sim, 3);
     calc().board.flash[0x1234] = 0x56;
+    calc().board.flash[lp_model_at] = 0xFF;  // as in the file, but the calculator began as a 25C
     calc().board.rtc.registers[10] = 0x59;
 
     // As a saved state does it: what the factory gives anyway is left out.
@@ -223,6 +224,7 @@ TEST_F(LowPower, StateGoesOutAndComesBack) {
     EXPECT_EQ(calc().board.pic.mem, before.mem);
     EXPECT_EQ(calc().board.pic.cycle, before.cycle);
     EXPECT_EQ(calc().board.flash[0x1234], 0x56);
+    EXPECT_EQ(calc().board.flash[lp_model_at], 0xFF);
     EXPECT_EQ(calc().board.rtc.registers[10], 0x59);
     EXPECT_EQ(digit, 0x06);
 

@@ -27,7 +27,6 @@ constexpr model_row models[] = {
     {"38e", lp_spice, 10},    {"38c", lp_spice, 10},
 };
 
-constexpr size_t model_at = 0x6F003;     // in flash
 constexpr size_t may_sleep_at = 0x4D0;   // in the firmware's RAM
 constexpr uint64_t whole_cycle = 65536;  // of cycle_acc
 
@@ -172,7 +171,7 @@ lp_family_clock& lp_clock_of(lp_board_type board) {
 
 void lp_factory_flash(lp_calc& c) {
     c.board.flash = c.firmware->flash;
-    c.board.flash[model_at] = static_cast<uint8_t>(c.own_type);
+    c.board.flash[lp_model_at] = static_cast<uint8_t>(c.own_type);
 }
 
 void lp_power_on(lp_calc& c) {

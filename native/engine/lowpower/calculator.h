@@ -9,6 +9,8 @@
 #include "engine/lowpower/lowpower.h"
 #include "engine/sim.h"
 
+constexpr size_t lp_model_at = 0x6F003;  // in flash: the model that the firmware plays
+
 struct lp_calc {
     lp_calc(sim_handle&, lp_board_type, int own_type, std::shared_ptr<const lp_firmware>);
     ~lp_calc();

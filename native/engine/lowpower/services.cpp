@@ -162,7 +162,8 @@ bool qd_lp_factory_value(const sim_handle& sim, const chip& of, int reg, int ele
     const auto equals = [&](const auto& values) {
         return at < values.size() && values[at] == value;
     };
-    if (name == "flash") return equals(c->firmware->flash);
+    // The calculator's own model takes the place of the one that the firmware came with.
+    if (name == "flash") return at != lp_model_at && equals(c->firmware->flash);
     if (name == "mem") return equals(fresh.mem);
     if (name == "stack") return equals(fresh.stack);
     return value == 0 && std::find(std::begin(zero), std::end(zero), name) != std::end(zero);
