@@ -36,5 +36,7 @@ bool qd_card41_read(qdq_app& app, const std::string& path, std::string& message)
                   ? "Program card read into program memory."
                   : "Read a program written by another calculator or tool; its jump offsets were "
                     "normalized.";
+    message += note_on_cut_off(code);
+    if (!warning.empty()) message += " Warning: " + warning;
     return true;
 }

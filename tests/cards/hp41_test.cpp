@@ -127,6 +127,16 @@ TEST_F(Hp41Cards, AreDumpsOfPrograms) {
     ASSERT_TRUE(qd_card41_read(app, folder + "again.raw", message)) << message;
     ASSERT_EQ(qd_hp41_programs(app).size(), 2u);
     EXPECT_EQ(qd_hp41_programs(app)[1].name, "AREA");
+    hp41_bytes cut = code;
+    cut.insert(cut.end(), code.begin(), code.end() - 3);
+    std::ofstream(folder + "cut.raw")
+        .write(reinterpret_cast<const char*>(cut.data()), static_cast<long>(cut.size()));
+    ASSERT_TRUE(qd_card41_read(app, folder + "cut.raw", message)) << message;
+    EXPECT_TRUE(message.ends_with("left out: the file is not whole.")) << message;
+    std::ofstream(folder + "area.txt")
+        << "01 LBL \"AREA\"\n02 X^2\ntimes pi\n03 PI\n04 *\n05 END\n";
+    ASSERT_TRUE(qd_card41_read(app, folder + "area.txt", message)) << message;
+    EXPECT_TRUE(message.ends_with("Line 3 was left out, as it is no step: times pi.")) << message;
     std::ofstream(folder + "none.raw") << "\x90";
     EXPECT_FALSE(qd_card41_read(app, folder + "none.raw", message));
     EXPECT_EQ(message, "This file holds no HP-41 program. Only program cards can be read.");

@@ -13,6 +13,8 @@ struct sim_handle;
 // Program code from a raw file, or assembled from a listing in its place. Nothing when it has none;
 // the message says why a listing was refused, or warns.
 std::optional<hp41_bytes> read_program_file(const std::string& path, std::string& message);
+// A sentence for the user when the code's last program is not read, as its end is missing.
+std::string note_on_cut_off(hp41_code);
 
 // The message says what came of it.
 bool qd_hp41_import_raw_report(qdq_app&, hp41_code, std::string& message);

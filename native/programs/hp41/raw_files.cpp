@@ -36,13 +36,17 @@ bool write(const std::string& path, const hp41_bytes& code) {
     return !code.empty() && qd_write_file_atomic(path, std::string(code.begin(), code.end()));
 }
 
-// Behind the last END there may be a checksum, and what fills up a block of the file.
-bool is_cut_off(hp41_code rest) {
-    return rest.size() > 1 &&
-           std::ranges::any_of(rest.subspan(1), [&](uint8_t byte) { return byte != rest.back(); });
-}
-
 }  // namespace
+
+// Behind the last END there may be a checksum, and what fills up a block of the file.
+std::string note_on_cut_off(hp41_code code) {
+    const hp41_code rest = code.subspan(classify(code).usable_length);
+    const bool is_cut_off =
+        rest.size() > 1 &&
+        std::ranges::any_of(rest.subspan(1), [&](uint8_t byte) { return byte != rest.back(); });
+    return is_cut_off ? " The last program has no END and was left out: the file is not whole."
+                      : "";
+}
 
 std::optional<hp41_bytes> read_program_file(const std::string& path, std::string& message) {
     message.clear();
@@ -86,8 +90,7 @@ bool qd_hp41_import_raw_report(qdq_app& app, hp41_code code, std::string& messag
         message +=
             " Non-native user code: jump offsets were normalized, and calculator-specific "
             "instructions may differ.";
-    if (is_cut_off(code.subspan(classify(code).usable_length)))
-        message += " The last program has no END and was left out: the file is not whole.";
+    message += note_on_cut_off(code);
     return true;
 }
 
