@@ -66,6 +66,7 @@ void leave_diagnostic(hp75_machine& m) {
         std::ranges::copy(kept.io, m.memory.io().begin());
         m.clock.timer = uint64_t{kept.timer[0]} << 8 | (kept.timer[1] & 0xFF);
         m.clock.comparator = uint64_t{kept.timer[2]} << 8 | (kept.timer[3] & 0xFF);
+        m.clock.wrong = true;  // by the time that the tests took
         hp75_wake(m);
     } else {
         hp75_start(m);

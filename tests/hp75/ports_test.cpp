@@ -4,6 +4,9 @@
 #include <filesystem>
 #include <fstream>
 
+#include "base/clock.h"
+#include "core/settings.h"
+#include "hp75/clock.h"
 #include "hp75/memory.h"
 #include "hp75/power.h"
 #include "hp75_machine.h"
@@ -86,7 +89,7 @@ TEST_F(Hp75Ports, GiveTheThirdToThePod) {
 
 TEST_F(Hp75Ports, GiveBackWhatTheDiagnosticRomTook) {
     machine().memory.ram[100] = 42;
-    machine().clock.timer = 123456;
+    machine().clock = {.timer = 123456};
     EXPECT_EQ(hp75_change_port(machine(), 1, "DIAG75.BIN"), "");
     EXPECT_TRUE(machine().memory.diagnostic);
     hp75_cold_start(machine());
@@ -97,6 +100,11 @@ TEST_F(Hp75Ports, GiveBackWhatTheDiagnosticRomTook) {
     EXPECT_EQ(machine().memory.ram[100], 42);
     EXPECT_EQ(machine().clock.timer, 123456u);
     EXPECT_FALSE(machine().deep_sleep);
+    settings().wall_clock = [] { return int64_t{1'800'000'000} * 1'000'000; };
+    machine().follows_host_clock = true;
+    run(1);
+    EXPECT_EQ(hp75_clock_behind(machine(), hp75_local_time()), 0);
+    settings().wall_clock = get_wall_clock_us;
 }
 
 }  // namespace
