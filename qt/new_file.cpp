@@ -11,10 +11,14 @@ void forNewFile(QFileDialog& dialog) {
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     // Qt goes on in the folder of the last dialog. After Open State or Open Calculator that is one
-    // of the program's own, where nobody looks for his files.
+    // of the program's own, where nobody looks for his files. All that a user has is none of them,
+    // even if the program lies beside it.
+    const auto within = [](const QString& folder, const QString& path) {
+        return (path + '/').startsWith(folder + '/');
+    };
     for (const QString& own : {QStandardPaths::writableLocation(QStandardPaths::AppDataLocation),
                                QCoreApplication::applicationDirPath()})
-        if (dialog.directory().absolutePath().startsWith(own + '/'))
+        if (within(own, dialog.directory().absolutePath()) && !within(own, QDir::homePath()))
             dialog.setDirectory(QDir::homePath());
 }
 

@@ -351,9 +351,10 @@ TEST_F(Documents, StatesOfTheUserDoNotLieWhereTheyWouldBeReplaced) {
 // Qt would offer the folder where something was opened last.
 TEST_F(Documents, FilesOfTheUserAreOfferedNoFolderOfTheProgram) {
     const QString state = StateFiles::folder(StateFiles::Saved), other = QDir::tempPath();
+    const QString program = QCoreApplication::applicationDirPath();
     QDir().mkpath(state);
     for (const auto& [last, offered] :
-         {std::pair{state, QDir::homePath()}, std::pair{other, other}}) {
+         {std::pair{state, QDir::homePath()}, {program, QDir::homePath()}, {other, other}}) {
         QFileDialog dialog(&*window, {}, last);
         qdq::forNewFile(dialog);
         EXPECT_EQ(dialog.directory(), QDir(offered)) << qPrintable(last);
