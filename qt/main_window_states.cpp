@@ -227,7 +227,7 @@ void MainWindow::openState() {
 
 void MainWindow::saveStateAs() {
     auto* dialog =
-        new QFileDialog(this, tr("Save State As"), saveFolder, tr("Quenderil state (*.qsv)"));
+        new NewFileDialog(this, tr("Save State As"), saveFolder, tr("Quenderil state (*.qsv)"));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     forNewFile(*dialog);
     dialog->setDefaultSuffix("qsv");  // before it asks about writing over a file

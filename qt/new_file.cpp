@@ -1,8 +1,8 @@
 #include "new_file.h"
 
 #include <QCoreApplication>
-#include <QFileDialog>
 #include <QFileInfo>
+#include <QLineEdit>
 #include <QStandardPaths>
 
 namespace qdq {
@@ -20,6 +20,18 @@ void forNewFile(QFileDialog& dialog) {
                                QCoreApplication::applicationDirPath()})
         if (within(own, dialog.directory().absolutePath()) && !within(own, QDir::homePath()))
             dialog.setDirectory(QDir::homePath());
+}
+
+void NewFileDialog::accept() {
+    const QFileInfo file(selectedFiles().value(0));
+    const QString ending = file.suffix().toLower(), kinds = nameFilters().join(' ').toLower();
+    const bool offered = kinds.contains("*." + ending + ')') || kinds.contains("*." + ending + ' ');
+    // Among several kinds are listings, which can be read with any ending.
+    const bool meant = nameFilters().size() > 1 && !ending.isEmpty() && ending[0].isLetter();
+    auto* name = findChild<QLineEdit*>("fileNameEdit");
+    if (name && !defaultSuffix().isEmpty() && !file.isDir() && !offered && !meant)
+        name->setText(name->text() + '.' + defaultSuffix());
+    QFileDialog::accept();
 }
 
 QString chooseNewFile(QWidget* parent, const QString& title, const QString& filter,

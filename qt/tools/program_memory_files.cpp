@@ -123,7 +123,7 @@ void ProgramMemoryWindow::exportFile() {
                                 : QString::fromStdString(format.label),
               QString::fromStdString(format.extension));
     if (hp41()) offer(tr("HP-41 program"), "raw");
-    QFileDialog dialog(this, tr("Export"));
+    NewFileDialog dialog(this, tr("Export"));
     forNewFile(dialog);
     dialog.setNameFilters(filters);
     const auto chosen = [&] {
@@ -154,7 +154,7 @@ void ProgramMemoryWindow::exportAll() {
     if (rawBlocked()) return;
     const auto code = qdq_hp41_all_program_bytes(app());
     if (code.empty()) return setStatus(tr("No HP-41 programs to export."));
-    QFileDialog dialog(this, tr("Export All"), {}, tr("HP-41 programs (*.raw)"));
+    NewFileDialog dialog(this, tr("Export All"), {}, tr("HP-41 programs (*.raw)"));
     forNewFile(dialog);
     dialog.setDefaultSuffix("raw");
     dialog.selectFile("programs.raw");

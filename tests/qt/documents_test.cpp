@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QDropEvent>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
 #include <QMessageBox>
@@ -358,6 +359,21 @@ TEST_F(Documents, FilesOfTheUserAreOfferedNoFolderOfTheProgram) {
         QFileDialog dialog(&*window, {}, last);
         qdq::forNewFile(dialog);
         EXPECT_EQ(dialog.directory(), QDir(offered)) << qPrintable(last);
+    }
+}
+
+// Open State offers no others.
+TEST_F(Documents, StatesOfTheUserHaveTheirEnding) {
+    window->openDocument(rpn());
+    for (const auto& [typed, file] :
+         {std::pair{"loan", "loan.qsv"}, {"rates 1.5", "rates 1.5.qsv"}, {"OLD.QSV", "OLD.QSV"}}) {
+        window->action("Save State As...")->trigger();
+        auto* dialog = window->findChild<QFileDialog*>();
+        ASSERT_TRUE(dialog);
+        dialog->findChild<QLineEdit*>()->setText(folder + typed);
+        QTest::keyClick(dialog, Qt::Key_Return);
+        QTest::qWait(1);
+        EXPECT_TRUE(QFileInfo::exists(folder + file)) << typed;
     }
 }
 
