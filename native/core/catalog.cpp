@@ -57,6 +57,15 @@ std::optional<CatalogEntry> read_entry(const std::string& parent, const std::str
     return std::nullopt;
 }
 
+// Whether the folder is what a calculator with an entry of its own turns to.
+bool is_other_orientation(const std::string& path, const std::string& name,
+                          const std::vector<CatalogEntry>& entries) {
+    return std::ranges::any_of(entries, [&](const auto& one) {
+        return (name == one.name + "-landscape" || name == one.name + "-portrait") &&
+               checked_skin(path + one.name + ".kml", one.name, folder_stamp(path));
+    });
+}
+
 // Of a folder without an entry; empty when it holds no calculator.
 std::string why_missing(const std::string& path, const std::string& name) {
     std::set<std::string> skins, definitions;
@@ -136,7 +145,7 @@ std::vector<CatalogFault> catalog_faults(const std::string& folder,
             bool& opens = settings().checked_skins[entry->skin].opens;
             opens = opens || sim_init(entry->definition, {}, reason);
             if (!opens) reason = file_name_of(entry->definition) + ": " + reason;
-        } else {
+        } else if (!is_other_orientation(path, name, entries)) {
             reason = why_missing(path, name);
         }
         if (reason.empty()) continue;

@@ -35,6 +35,7 @@ TEST(Catalog, SaysWhichFoldersCannotBeOpened) {
     mini.add("mend", "mend", MiniCalculator::skin("other"));
     mini.add("with space", "with space", skin);
     mini.add("copy", "mini", skin);
+    mini.add("mini-landscape", "mini", skin);  // has no fault
     mini.write("skinless/skinless.qcf", "");
     mini.write("mini-bare/mini.kml", skin);
     mini.write("notes/read me.txt", "no calculator");
