@@ -104,7 +104,9 @@ void ModulesWindow::fillChoices(Port& port) {
                               choice.in_port ? inPortEntry : path);
     }
     port.choices->addItem(tr("From file..."), fileEntry);
-    if (picked < 0 && !before.startsWith('*')) picked = port.choices->findData(before);
+    // What was picked in the browser holds until something else is chosen in the list.
+    if (!before.isEmpty() && before != browseEntry)
+        picked = before.startsWith('*') ? -1 : port.choices->findData(before);
     port.choices->setCurrentIndex(picked);
 }
 
@@ -115,6 +117,7 @@ void ModulesWindow::browseFor(Port& port) {
             setting::recentModules.set(QString::fromStdString(qdq_module_recents_add(
                 app(), file.toStdString(), setting::recentModules.latest().toStdString())));
             browsing->picked = file;
+            browsing->choices->setCurrentIndex(-1);
             fillChoices(*browsing);
         });
     }

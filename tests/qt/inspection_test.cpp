@@ -29,6 +29,7 @@
 #include "tools/code_list.h"
 #include "tools/debugger_window.h"
 #include "tools/memory_edit_window.h"
+#include "tools/module_browser.h"
 #include "tools/modules_window.h"
 #include "tools/nut_ram_window.h"
 #include "tools/program_debugger_window.h"
@@ -257,6 +258,30 @@ TEST_F(Inspection, AsksBeforeAModuleTakesMemoryAlong) {
     EXPECT_NE(qdq_mem_read_register(face->app(), 0x110, value), "");
     ASSERT_TRUE(window->openDocument(QString::fromStdString(calculator.skin())));
     EXPECT_FALSE(says(modules, "Module removed.")) << "not from this calculator";
+}
+
+TEST_F(Inspection, KeepsWhatIsChosenForAPortWhileAnotherChanges) {
+    const auto one = QString::fromStdString(calculator.module("one.mod", {.title = "One"}));
+    const auto two = QString::fromStdString(calculator.module("two.mod", {.title = "Two"}));
+    auto& modules = open<qdq::ModulesWindow>("HP-41 Modules...");
+    const auto choices = modules.findChildren<QComboBox*>();  // and where it can be moved
+    const auto pick = [&](QComboBox* list, const QString& name) {
+        list->setCurrentIndex(0);
+        emit list->activated(0);
+        auto& browser = *modules.findChild<qdq::ModuleBrowser*>();
+        browser.findChild<QLineEdit*>()->setText(name);
+        auto* table = browser.findChild<QTreeWidget*>();
+        table->setCurrentItem(table->topLevelItem(0));
+        button(browser, "Select")->click();
+    };
+    pick(choices[0], "two.mod");
+    pick(choices[0], "one.mod");
+    EXPECT_EQ(choices[0]->currentData().toString(), one);
+    choices[0]->setCurrentIndex(choices[0]->findData(two));
+    pick(choices[2], "one.mod");
+    button(modules, "Load", 1)->click();
+    EXPECT_TRUE(says(modules, "Module loaded."));
+    EXPECT_EQ(choices[0]->currentData().toString(), two);
 }
 
 TEST_F(Inspection, WritesTheCharactersOfTheCalculator) {
