@@ -141,7 +141,8 @@ bool qd_editor::edit(std::string_view action, int position, std::string_view tex
     } else if (insert && count >= (most ? most : store().most_rows)) {
         return fail("Program memory is full. Remove a step first.");
     }
-    message = "This calculator has no instruction \"" + std::string(text) + "\".";
+    const bool named = kind_ == program_kind::hp41 && text.starts_with('=');
+    message = "This calculator has no instruction \"" + std::string(text.substr(named)) + "\".";
     const auto place = rows.begin() + position;
     bool changed = remove;
     if (remove) {

@@ -550,6 +550,8 @@ TEST_F(Hp41Memory, KeepsCommentsWhereAStepHasSeveralNames) {
         if (choice.text.ends_with("?")) editor.edit("insert", 1, codes_of(choice));
     ASSERT_TRUE(editor.edit("insert", 1, "F2 0D 41"));  // characters that a listing has not
     ASSERT_TRUE(editor.edit("insert", 1, "=50"));
+    EXPECT_FALSE(editor.edit("insert", 1, "=zzz9"));
+    EXPECT_EQ(editor.message, "This calculator has no instruction \"zzz9\".");
     const std::string shown = editor.text();
     ASSERT_TRUE(editor.apply()) << editor.message;
     EXPECT_EQ(editor.text(), shown);
