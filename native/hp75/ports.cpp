@@ -159,8 +159,10 @@ std::string hp75_change_pod(hp75_machine& m, int kb) {
                 "out of port %d first.",
                 pod_port, pod_port);
         auto read = hp75_read_rom(m.rom_folder + pod_rom);
-        if (!read || read->size() != pod_rom_size)
+        if (!read)
             return format_text("The Expansion Pod's ROM (%s) is not in the ROM folder.", pod_rom);
+        if (read->size() != pod_rom_size)
+            return format_text("The Expansion Pod's ROM (%s) must be 16 KB.", pod_rom);
         rom = std::move(*read);
     }
     hp75_set_pod(m, kb);

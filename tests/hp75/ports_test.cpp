@@ -79,6 +79,10 @@ TEST_F(Hp75Ports, GiveTheThirdToThePod) {
     EXPECT_EQ(hp75_change_pod(machine(), 64),
               "The Expansion Pod goes in port 3: take the module out of port 3 first.");
     hp75_change_port(machine(), 3, "");
+    make("EXPPOD.BIN", 8192, 4);
+    EXPECT_EQ(hp75_change_pod(machine(), 64),
+              "The Expansion Pod's ROM (EXPPOD.BIN) must be 16 KB.");
+    make("EXPPOD.BIN", 16384, 4);
     EXPECT_EQ(hp75_change_pod(machine(), 64), "");
     EXPECT_EQ(in_window(0x32), 4);
     EXPECT_EQ(hp75_change_port(machine(), 3, "IOROM.BIN"),
