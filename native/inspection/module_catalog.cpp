@@ -22,6 +22,7 @@
 #include "hp41/modules.h"
 #include "hp41/ports.h"
 #include "hp41/standard_modules.h"
+#include "inspection/module_changes.h"
 #include "inspection/module_descriptions.h"
 
 namespace {
@@ -254,7 +255,8 @@ std::vector<qd_module_choice> qd_module_choices(const qdq_app& app, int port,
         if (same && info.hp) return;
         if (same || picked || qd_port_accepts(model, *ports, port, *module, reason) ||
             qd_ports_peripheral_conflict(*ports, *module, port, reason))
-            choices.push_back({info.title, info.path, same});
+            choices.push_back({info.title, info.path,
+                               same && qd_module_is_in_port(*app.machine.sim, port, info.path)});
     };
     for (const qd_module_info& info : catalog)
         if (info.hp) offer(info, equal_ignoring_case(info.file, picked_file));

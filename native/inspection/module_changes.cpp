@@ -43,14 +43,6 @@ struct Plan {
     const qd_port_module& was(int port) const { return before[static_cast<size_t>(port - 1)]; }
 };
 
-// A module that takes its own place keeps what it holds.
-bool is_in_port(const sim_handle& sim, int port, const std::string& path) {
-    const plugin_module* module = plugin_module_get_by_port(sim, port);
-    std::string ignored;
-    const auto file = module ? read_module_file(path, ignored) : std::nullopt;
-    return file && file->digest == module->digest;
-}
-
 hp41_model model_of(const qdq_app& app) { return qd_hp41_model_of(qd_active_model(app)); }
 
 std::optional<Plan> plan_change(qdq_app& app, qd_module_change kind, int port, int destination,
@@ -70,7 +62,7 @@ std::optional<Plan> plan_change(qdq_app& app, qd_module_change kind, int port, i
             if (!module) return give_up("This file is not an HP-41 module (MOD1 or MOD2).");
             if (!qd_port_accepts(model_of(app), plan.before, port, *module, error)) return {};
             plan.at(port) = *module;
-            if (is_in_port(sim, port, path)) return plan;
+            if (qd_module_is_in_port(sim, port, path)) return plan;  // it keeps what it holds
             break;
         }
         case qd_module_change::remove:
@@ -82,7 +74,7 @@ std::optional<Plan> plan_change(qdq_app& app, qd_module_change kind, int port, i
                 return give_up("Choose an occupied port and a different port to move it to.");
             std::swap(plan.at(port), plan.at(destination));
             if (!plan.was(destination).present) break;
-            if (is_in_port(sim, port, plugin_module_get_by_port(sim, destination)->path))
+            if (qd_module_is_in_port(sim, port, plugin_module_get_by_port(sim, destination)->path))
                 return plan;
             plan.unplugged.push_back(destination);
             break;
@@ -239,6 +231,13 @@ std::optional<std::vector<plugged_module>> modules_besides(const qdq_app& app, i
 }
 
 }  // namespace
+
+bool qd_module_is_in_port(const sim_handle& sim, int port, const std::string& path) {
+    const plugin_module* module = plugin_module_get_by_port(sim, port);
+    std::string ignored;
+    const auto file = module ? read_module_file(path, ignored) : std::nullopt;
+    return file && file->digest == module->digest;
+}
 
 bool qd_module_change_preview(qdq_app& app, qd_module_change kind, int port, int destination,
                               const std::string& path, std::string& text) {

@@ -4,8 +4,12 @@
 #include <string>
 
 struct qdq_app;
+struct sim_handle;
 
 enum class qd_module_change { install, remove, move };
+
+// With the contents that the file has now, and not just with its title.
+bool qd_module_is_in_port(const sim_handle&, int port, const std::string& path);
 
 constexpr char qd_nothing_lost[] = "Nothing in memory is lost.";
 

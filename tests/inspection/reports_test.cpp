@@ -7,6 +7,7 @@
 #include "core/keymap.h"
 #include "inspection/machine_report.h"
 #include "inspection/module_catalog.h"
+#include "inspection/module_changes.h"
 #include "inspection/nut_ram.h"
 #include "own_hp41.h"
 
@@ -175,6 +176,13 @@ TEST(ModuleCatalog, ListsWhatThereIsAndWhatCouldBe) {
     ASSERT_EQ(choices.size(), 2u);
     EXPECT_EQ(choices[0].label, pac.title);
     EXPECT_EQ(choices[1].path, catalog.back().path);
+
+    std::string error;
+    ASSERT_TRUE(qd_module_install(*m.app, catalog.back().path, 2, error)) << error;
+    EXPECT_TRUE(qd_module_choices(*m.app, 2, "mine.mod\n", "")[1].in_port);
+    mine.pages[0].words[9] = 0;
+    m.module("mine.mod", mine);
+    EXPECT_FALSE(qd_module_choices(*m.app, 2, "mine.mod\n", "")[1].in_port) << "it is a new one";
 }
 
 TEST(ModuleCatalog, ShortensAtAWord) {
