@@ -59,6 +59,7 @@ machine open(const std::filesystem::path& path) {
     const auto program = qd_program_read_listing(text, "", false, error);
     if (!program) throw std::runtime_error(path.string() + ": " + error);
     EXPECT_EQ(program->model, model);
+    EXPECT_EQ(program->warning, "") << path;
     return machine(*program);
 }
 
