@@ -15,6 +15,7 @@
 #include "main_window.h"
 #include "menu_text.h"
 #include "message.h"
+#include "new_file.h"
 #include "screen_menu.h"
 #include "tools/hp75_load_window.h"
 
@@ -162,9 +163,9 @@ void MainWindow::chooseCalculator(const QString& path) {
 }
 
 void MainWindow::openCalculatorDialog() {
-    const QString path =
-        QFileDialog::getOpenFileName(this, tr("Open Calculator"), calculatorsFolder,
-                                     tr("Calculator or state (*.kml *.qsv);;All files (*)"));
+    const QString path = QFileDialog::getOpenFileName(
+        this, tr("Open Calculator"), calculatorsFolder,
+        inAnyCase(tr("Calculator or state (*.kml *.qsv);;All files (*)")));
     if (!path.isEmpty()) openDocument(path);
 }
 

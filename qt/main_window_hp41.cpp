@@ -40,7 +40,8 @@ void MainWindow::addHp41Entries(QMenu* menu) {
 
 void MainWindow::chooseFile(const QString& title, const QString& filter, const QString& newSuffix,
                             std::function<void(const QString&)> run) {
-    auto* dialog = new NewFileDialog(this, title, {}, filter);
+    auto* dialog =
+        new NewFileDialog(this, title, {}, newSuffix.isEmpty() ? inAnyCase(filter) : filter);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     if (newSuffix.isEmpty()) {
         dialog->setFileMode(QFileDialog::ExistingFile);

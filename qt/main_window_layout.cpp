@@ -6,6 +6,7 @@
 #include "catalog.h"
 #include "face_widget.h"
 #include "main_window.h"
+#include "new_file.h"
 
 namespace qdq {
 namespace {
@@ -119,7 +120,7 @@ void MainWindow::fillSkinMenu(QMenu* menu, bool all) {
 void MainWindow::browseSkin() {
     if (!face->app()) return;
     const QString path = QFileDialog::getOpenFileName(this, tr("Select skin"), calculatorsFolder,
-                                                      tr("Calculator skin (*.kml)"));
+                                                      inAnyCase(tr("Calculator skin (*.kml)")));
     if (!path.isEmpty()) chooseSkin(path, false);
 }
 

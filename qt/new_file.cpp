@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <QStandardPaths>
 
 namespace qdq {
@@ -46,6 +47,17 @@ QString chooseNewFile(QWidget* parent, const QString& title, const QString& filt
         dialog.setDefaultSuffix(kind.contains("(*)") ? QString() : ending);
     });
     return dialog.exec() ? dialog.selectedFiles().value(0) : QString();
+}
+
+QString inAnyCase(const QString& filter) {
+    static const QRegularExpression ending(R"(\*\.\w*[a-z]\w*)");
+    QString both = filter;
+    for (auto found = ending.match(both); found.hasMatch();) {
+        const QString capitals = ' ' + found.captured().toUpper();
+        both.insert(found.capturedEnd(), capitals);
+        found = ending.match(both, found.capturedEnd() + capitals.size());
+    }
+    return both;
 }
 
 }  // namespace qdq

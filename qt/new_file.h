@@ -22,4 +22,8 @@ protected:
 QString chooseNewFile(QWidget* parent, const QString& title, const QString& filter,
                       const QString& name);
 
+// What a dialog offers to open. Those of GTK desktops take "*.raw" at its word, and show no
+// GAMES.RAW.
+QString inAnyCase(const QString& filter);
+
 }  // namespace qdq

@@ -61,8 +61,9 @@ void insertCard(ToolHost& host) {
     const QString cards = tr("Magnetic card (*.xml)") + ";;" + tr("All files (*)");
     const QString path = QFileDialog::getOpenFileName(
         host.widget(), tr("Insert Card"), {},
-        qdq_is_hp65(host.app()) ? tr("HP-65 program card (*.prog *.txt *.dat)") + ";;" + cards
-                                : cards);
+        inAnyCase(qdq_is_hp65(host.app())
+                      ? tr("HP-65 program card (*.prog *.txt *.dat)") + ";;" + cards
+                      : cards));
     if (path.isEmpty()) return;
     done(host, qdq_card_insert(host.app(), path.toStdString()), "Card reader",
          "Cannot insert card. Check format, reader availability, and whether a card is already in "

@@ -30,10 +30,10 @@ void writeTrack(ToolHost& host) {
 }  // namespace
 
 void readHp41Card(ToolHost& host) {
-    const QString path =
-        QFileDialog::getOpenFileName(host.widget(), tr("Read Card"), {},
-                                     tr("HP-41 program card dump (*.raw)") + ";;" +
-                                         tr("Magnetic card (*.xml)") + ";;" + tr("All files (*)"));
+    const QString path = QFileDialog::getOpenFileName(
+        host.widget(), tr("Read Card"), {},
+        inAnyCase(tr("HP-41 program card dump (*.raw)") + ";;" + tr("Magnetic card (*.xml)") +
+                  ";;" + tr("All files (*)")));
     if (path.isEmpty()) return;
     std::string message;
     const bool read = qdq_card41_read(host.app(), path.toStdString(), message);

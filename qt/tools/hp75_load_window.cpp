@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "message.h"
+#include "new_file.h"
 #include "tools/tool_host.h"
 
 namespace qdq {
@@ -67,8 +68,8 @@ std::vector<bool> Hp75LoadWindow::marked() const {
 void chooseHp75Program(ToolHost& host) {
     const QString path = QFileDialog::getOpenFileName(
         host.widget(), Hp75LoadWindow::tr("Load Program"), {},
-        Hp75LoadWindow::tr(
-            "HP-75 files (*.lif *.dat *.hpi *.lex *.75 *.bas *.txt);;All files (*)"));
+        inAnyCase(Hp75LoadWindow::tr(
+            "HP-75 files (*.lif *.dat *.hpi *.lex *.75 *.bas *.txt);;All files (*)")));
     if (!path.isEmpty()) loadHp75Program(host, path);
 }
 

@@ -284,7 +284,7 @@ QString Hp75LoopWindow::chooseImage(int number, const QString& path) {
 void Hp75LoopWindow::browseImage(int number) {
     const QString path =
         QFileDialog::getOpenFileName(this, tr("HDRIVE%1").arg(number + 1), {},
-                                     tr("LIF disc images (*.dat *.lif);;All files (*)"));
+                                     inAnyCase(tr("LIF disc images (*.dat *.lif);;All files (*)")));
     if (!path.isEmpty()) refused(chooseImage(number, path));
 }
 

@@ -9,6 +9,7 @@
 
 #include "bridge/hp75_modules.h"
 #include "message.h"
+#include "new_file.h"
 
 namespace qdq {
 namespace {
@@ -138,8 +139,8 @@ void Hp75ModulesWindow::load(int number) {
         return;
     }
     if (file == anyFile) {
-        file = name = QFileDialog::getOpenFileName(this, windowTitle(), {},
-                                                   tr("HP-75 ROM image (*.bin);;All files (*)"));
+        file = name = QFileDialog::getOpenFileName(
+            this, windowTitle(), {}, inAnyCase(tr("HP-75 ROM image (*.bin);;All files (*)")));
         if (file.isEmpty()) return;
     }
     const QString holds = port.holds->text();

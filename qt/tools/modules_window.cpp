@@ -10,6 +10,7 @@
 #include <QSignalBlocker>
 
 #include "message.h"
+#include "new_file.h"
 #include "settings.h"
 #include "tools/module_browser.h"
 
@@ -143,7 +144,7 @@ void ModulesWindow::loadChosen(Port& port) {
 
 void ModulesWindow::loadFile(Port& port) {
     const QString file = QFileDialog::getOpenFileName(this, tr("HP-41 module"), {},
-                                                      tr("HP-41 module (*.mod *.MOD)"));
+                                                      inAnyCase(tr("HP-41 module (*.mod)")));
     if (!file.isEmpty()) load(port, file.toStdString());
 }
 

@@ -37,11 +37,12 @@ QString fileName(QString program) {
 void ProgramMemoryWindow::importFile() {
     const QString path = QFileDialog::getOpenFileName(
         this, tr("Import"), {},
-        hp41() ? tr("Program listings and HP-41 programs (*.lst *.txt *.prog *.raw);;Program "
-                    "listings (*.lst *.txt *.prog);;HP-41 programs (*.raw);;All files (*)")
-               : tr("Program listings (*.txt *.lst *.prog *.10c *.11c *.12c *.15c *.16c *.19c *.25 "
-                    "*.25c *.29c *.33c *.33e *.34c *.38c *.38e *.55 *.65 *.67 *.95c *.97);;All "
-                    "files (*)"));
+        inAnyCase(
+            hp41() ? tr("Program listings and HP-41 programs (*.lst *.txt *.prog *.raw);;Program "
+                        "listings (*.lst *.txt *.prog);;HP-41 programs (*.raw);;All files (*)")
+                   : tr("Program listings (*.txt *.lst *.prog *.10c *.11c *.12c *.15c *.16c *.19c "
+                        "*.25 *.25c *.29c *.33c *.33e *.34c *.38c *.38e *.55 *.65 *.67 *.95c "
+                        "*.97);;All files (*)")));
     if (!path.isEmpty()) readFile(path);
 }
 

@@ -377,6 +377,11 @@ TEST_F(Documents, StatesOfTheUserHaveTheirEnding) {
     }
 }
 
+TEST(FileDialogs, OfferFilesWithCapitals) {
+    EXPECT_EQ(qdq::inAnyCase("Programs (*.raw *.25 *.25c);;All files (*)"),
+              "Programs (*.raw *.RAW *.25 *.25c *.25C);;All files (*)");
+}
+
 TEST_F(Documents, OneOfTheTwoFilesIsEnough) {
     for (const auto kind : {StateFiles::Recovery, StateFiles::Saved}) {
         clearStates();
