@@ -143,6 +143,10 @@ TEST(Translate, WritesNoDetours) {
         {"34c", "15c", "LBLA SOLVE1 GTO2 0 RTN LBL2 2 * RTN LBL1 X^2 RCL1 - RTN",
          "f LBL A | f SOLVE 1 | GTO 2 | 0 | g RTN | f LBL 2 | 2 | × | g RTN | f LBL 1 | g x^2 | "
          "RCL 1 | − | g RTN | "},
+        // What it recalls can be the sums of what was keyed before.
+        {"25", "33e", "RCL5 RCL7 RCL4 * RCL3 / - GTO@0",
+         "RCL 5 | RCL 7 | RCL 4 | × | RCL 3 | ÷ | − | GTO 00 | Where Σ+ fills the registers that "
+         "the program reads, add the line \"# keyboard-statistics: yes\" to the original listing."},
         // Behind the last element of its matrix it skips, too.
         {"15c-192", "15c", "LBLA LBL1 RCL[A](USER) GTO1 5 RTN",
          "f LBL A | f LBL 1 | RCL A (USER) | GTO 1 | 5 | g RTN | "},

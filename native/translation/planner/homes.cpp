@@ -57,6 +57,7 @@ public:
 
     std::optional<register_homes> run(translation_report& report) {
         refused = &report;
+        homes.may_read_sums = may_read_keyed_sums();
         if (!place_selector() || !place_selected() || !place_sums()) return {};
         place_counter();
         if (!place_others()) return {};
@@ -228,6 +229,20 @@ private:
         return !selects || refuse(format_text("This calculator does not select registers or labels "
                                               "through %s as the program does.",
                                               source_r0 ? "R0" : "I"));
+    }
+
+    // A regression, say, of what was summed up before the program began: it reads all four of these
+    // and stores none.
+    bool may_read_keyed_sums() const {
+        if (sums || !from || (to && from->sums == to->sums)) return false;
+        constexpr uint32_t reads = register_access::recall | register_access::recall_plus |
+                                   register_access::recall_minus | register_access::recall_times |
+                                   register_access::recall_divide;
+        const auto only_read = [&](int i) {
+            const uint32_t access = usage.access[from->sums[i]];
+            return access && !(access & ~reads);
+        };
+        return only_read(0) && only_read(1) && only_read(3) && only_read(5);
     }
 
     bool place_sums() {

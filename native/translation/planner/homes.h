@@ -16,6 +16,7 @@ struct register_homes {
     int limit = 20;               // registers R0 up to this number are there
     register_set other_sums = 0;  // of the target, which the source does not keep
     bool own_sums = false;        // the HP-41 keeps them where the HP-67 did, from R14 on
+    bool may_read_sums = false;   // that its user keys, and the target keeps elsewhere
     int selected_offset = 0;      // I must be so much more to select the same register
     int source_selector = 0, target_selector = 0;  // the registers that count and select
     std::string note;                              // what the program may select

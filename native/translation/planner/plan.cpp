@@ -42,6 +42,10 @@ public:
         if (flow.only_digits_selected) notes.emplace_back("I may select labels 0 to 9 only.");
         auto homes = find_homes(source, flow, model, register_limit, options.low_index, report);
         if (homes && !homes->note.empty()) notes.push_back(homes->note);
+        if (homes && homes->may_read_sums)
+            notes.emplace_back(
+                "Where Σ+ fills the registers that the program reads, add the line "
+                "\"# keyboard-statistics: yes\" to the original listing.");
         if (!homes || !check_branches() || !write_commands(*homes)) return {};
         assembled_program whole = assemble(plan, source, model);
         if (numbers && whole.starts_at_end) {
