@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <map>
 #include <optional>
 
 #include "base/words.h"
@@ -104,7 +105,7 @@ private:
         if (command.kind == command_kind::jump) return add(command.destination, now);
         if (command.kind == command_kind::call) {
             add(command.destination, now);
-            return go_on_behind(command);
+            return go_on_behind(i);
         }
         if (command.kind == command_kind::ret) {
             const counter_value all = joined(at_return, now);
@@ -112,7 +113,7 @@ private:
                 at_return = all;
                 for (int call = 0; call < flow.size(); call++)
                     if (flow[call].kind == command_kind::call && before[call].is != unreached)
-                        go_on_behind(flow[call]);
+                        go_on_behind(call);
             }
         }
         if (counts(command.name)) return pass_counter(command, now);
@@ -121,10 +122,25 @@ private:
         add(command.skip, after);
     }
 
-    void go_on_behind(const source_command& call) {
-        add(call.next, at_return);
-        add(call.skip, at_return);
-        if (repeats_routine(call.name)) add(call.destination, at_return);
+    void go_on_behind(int i) {
+        if (at_return.is == unreached) return;
+        const source_command& call = flow[i];
+        const counter_value after = is_kept(call.destination, before[i]) ? before[i] : at_return;
+        add(call.next, after);
+        add(call.skip, after);
+        if (repeats_routine(call.name)) add(call.destination, after);
+    }
+
+    // Whether a routine leaves it alone, whoever else calls it or starts it by hand.
+    bool is_kept(int routine, const counter_value& now) {
+        if (routine < 0) return false;
+        std::vector<bool>& reached = routines[routine];
+        if (reached.empty()) reached = reached_from(flow, {routine});
+        for (int i = 0; i < flow.size(); i++)
+            if (reached[i] && (flow[i].destination == selected_by_i || counts(flow[i].name) ||
+                               changed_by(i, now) != now))
+                return false;
+        return true;
     }
 
     bool counts(std::string_view name) const {
@@ -202,7 +218,8 @@ private:
     int counter;  // the register that counts
     std::vector<counter_value> before;
     std::vector<int> changes, open;
-    std::vector<bool> entered;  // by more than the command before
+    std::vector<bool> entered;                  // by more than the command before
+    std::map<int, std::vector<bool>> routines;  // the commands that each of them can reach
     counter_value at_return;
 };
 

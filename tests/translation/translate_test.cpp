@@ -143,6 +143,10 @@ TEST(Translate, WritesNoDetours) {
         {"34c", "15c", "LBLA SOLVE1 GTO2 0 RTN LBL2 2 * RTN LBL1 X^2 RCL1 - RTN",
          "f LBL A | f SOLVE 1 | GTO 2 | 0 | g RTN | f LBL 2 | 2 | × | g RTN | f LBL 1 | g x^2 | "
          "RCL 1 | − | g RTN | "},
+        // A function that does not use I leaves it as it is.
+        {"67", "34c", "LBLA 12 STOI LBL1 RCL(I) GSB3 DSZI GTO1 RTN LBL3 + RTN",
+         "h LBL A | 1 | 2 | STO I | h LBL 1 | RCL (i) | GSB 2 | g DSE | GTO 1 | R/S | h LBL 3 | "
+         "GSB 2 | GTO 0 | h LBL 2 | + | h RTN | h LBL 0 | R/S | GTO 0 | "},
         // What it recalls can be the sums of what was keyed before.
         {"25", "33e", "RCL5 RCL7 RCL4 * RCL3 / - GTO@0",
          "RCL 5 | RCL 7 | RCL 4 | × | RCL 3 | ÷ | − | GTO 00 | Where Σ+ fills the registers that "
