@@ -147,6 +147,10 @@ TEST(Translate, WritesNoDetours) {
         {"67", "34c", "LBLA 12 STOI LBL1 RCL(I) GSB3 DSZI GTO1 RTN LBL3 + RTN",
          "h LBL A | 1 | 2 | STO I | h LBL 1 | RCL (i) | GSB 2 | g DSE | GTO 1 | R/S | h LBL 3 | "
          "GSB 2 | GTO 0 | h LBL 2 | + | h RTN | h LBL 0 | R/S | GTO 0 | "},
+        // Its user may keep to R9, but the program itself selects R.0, which stays within reach.
+        {"29c", "67", "LBL1 15 STO0 0 LBL2 RCL(I) + DSZ GTO2 STO.0 RTN",
+         "LBL 1 | 1 | 5 | STO I | 0 | LBL 2 | RCL i | + | DSZI | GTO 2 | P⇄S | STO 0 | P⇄S | RTN | "
+         "R0 may select R1 to R9 only."},
         // What it recalls can be the sums of what was keyed before.
         {"25", "33e", "RCL5 RCL7 RCL4 * RCL3 / - GTO@0",
          "RCL 5 | RCL 7 | RCL 4 | × | RCL 3 | ÷ | − | GTO 00 | Where Σ+ fills the registers that "

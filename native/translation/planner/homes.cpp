@@ -101,7 +101,7 @@ private:
         } else if (low_index) {
             // R0 cannot be selected where it is what selects.
             const bool from_r1 = source_r0 || homes.target_selector == 0;
-            selected = from_r1 ? 0x3fe : 0x3ff;
+            selected = (from_r1 ? 0x3fe : 0x3ff) | selected_beyond_r9(flow);
             const register_set kept_sums = sums_among_selected();
             homes.note = format_text("%s may select R%d to R9 only%s.", source_r0 ? "R0" : "I",
                                      from_r1, kept_sums ? ", and no sums" : "");
@@ -114,6 +114,23 @@ private:
             if (itself >= 0 && itself != selects_itself(model))
                 homes.note = "I must not select itself.";
         }
+    }
+
+    // By the program itself, which nobody can keep from that, where the target has them.
+    register_set selected_beyond_r9(program_flow flow) const {
+        leave_inner_entries(flow);
+        const std::vector<counter_value> values = counter_values(flow);
+        register_set found = 0;
+        for (int n = 10; n < register_index::count; n++) {
+            const int home = selected_register(model, n);
+            if (selected_register(source_model, n) < 0 || home < 0) continue;
+            if (home < register_index::letters && home >= homes.limit) continue;
+            for (int i = 0; i < flow.size(); i++)
+                if (flow[i].name.find("(I)") != std::string::npos && flow[i].selected < 0 &&
+                    values[i].known() && n >= values[i].low && n <= values[i].high)
+                    found |= bit(n);
+        }
+        return found;
     }
 
     register_set sums_among_selected() const {
