@@ -286,6 +286,11 @@ TEST_F(Hp41Memory, TakesListingsOfOtherCalculators) {
     ASSERT_TRUE(editor.import(text));
     ASSERT_TRUE(editor.apply()) << editor.message;
     EXPECT_NE(names().find("LIBAAAB "), std::string::npos) << "the first one stays";
+
+    for (const std::string header : {"title: Dozens\nmodel: 67\n", "# Model: HP-67/97\n"}) {
+        ASSERT_TRUE(editor.import(header + "01 LBL A\n02 1\n03 2\n04 *\n05 RTN\n"));
+        EXPECT_NE(editor.text().find(" 12\n"), std::string::npos) << header << editor.text();
+    }
 }
 
 TEST_F(Hp41Memory, TakesProgramsOfTheLibrary) {

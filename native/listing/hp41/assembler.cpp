@@ -5,8 +5,10 @@
 #include "base/text.h"
 #include "base/unicode.h"
 #include "base/words.h"
+#include "listing/catalog.h"
 #include "listing/hp41/encoder.h"
 #include "listing/hp41/vocabulary.h"
+#include "listing/limits.h"
 #include "listing/rows/listing_rows.h"
 #include "listing/rows/page_columns.h"
 #include "listing/rows/row_text.h"
@@ -39,6 +41,8 @@ public:
 
     bool assemble(std::vector<std::string>* errors) {
         message_.clear();
+        line_ = qd_hp41_line_of_other_model(text_);
+        if (line_) return fail();
         std::vector<listing_row> rows;
         bool begun = false;
         for (ListingLines lines(text_); lines.next();) {
@@ -151,6 +155,20 @@ std::optional<hp41_assembled> assemble(std::string_view text, std::string& messa
     return std::move(assembler.result);
 }
 }  // namespace
+
+int qd_hp41_line_of_other_model(std::string_view text) {
+    for (ListingLines lines(text); lines.next();) {
+        const bool comment = lines.line().starts_with('#');
+        const auto line = comment ? comment_text(lines.line()) : lines.line();
+        if (begins(line, "model:")) {
+            qd_program named;
+            set_model(named, trim(line.substr(6, line.find('/') - 6)));  // "HP-67/97"
+            return qd_progmem_mnemonic_catalog(named.model).empty() ? 0 : lines.number();
+        }
+        if (!comment && !begins(line, "title:") && !begins(line, "source:")) return 0;
+    }
+    return 0;
+}
 
 std::optional<hp41_assembled> qd_hp41_assemble(std::string_view text, std::string& message) {
     return assemble(text, message, false);

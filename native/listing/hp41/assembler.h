@@ -19,3 +19,7 @@ std::optional<hp41_assembled> qd_hp41_assemble(std::string_view text, std::strin
 // As the editor's own texts are: with step numbers that need not be in order.
 std::optional<hp41_assembled> qd_hp41_assemble_editor(std::string_view text, std::string& message,
                                                       std::vector<std::string>* errors = nullptr);
+
+// Where a listing says that it is for a calculator without HP-41 programs: "model: 67", or
+// "# Model: HP-67", before its first step. 0: nowhere.
+int qd_hp41_line_of_other_model(std::string_view text);

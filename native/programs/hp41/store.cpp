@@ -4,6 +4,7 @@
 #include "base/text.h"
 #include "base/words.h"
 #include "core/calculator.h"
+#include "listing/hp41/assembler.h"
 #include "listing/hp41/disassembler.h"
 #include "listing/hp41/encoder.h"
 #include "listing/reader.h"
@@ -95,7 +96,9 @@ bool read(const qdq_app& app, int index, qd_editor_draft& draft, std::string& me
 std::optional<hp41_editor_listing> translated(const qdq_app& app, std::string_view text,
                                               std::string& notice, std::string& message) {
     std::string ignored;
-    const auto program = qd_program_parse(text, ignored);
+    const auto program = qd_hp41_line_of_other_model(text)
+                             ? qd_program_read_listing(text, "", false, ignored)
+                             : qd_program_parse(text, ignored);
     if (!program || program->model.starts_with("41")) return std::nullopt;
     translation_report report;
     const auto plan = plan_hp41(app, *program, 0, report);
