@@ -343,6 +343,13 @@ TEST_F(Hp41Memory, TakesProgramsOfTheLibrary) {
     EXPECT_NE(report.message.find("Run with XEQ \"LIB"), std::string::npos) << report.message;
     EXPECT_EQ(qd_progmem_catalog(app).size(), 2u);
 
+    open();
+    ASSERT_TRUE(qd_hp41_import_raw_report(
+        app, assembled("LBL \"MAIN\", XEQ \"AREA\", RTN, LBL \"AREA\", X^2, END"), message));
+    plan = qd_program_library_plan(app, library, 0);
+    EXPECT_NE(plan.text.find("which deletes all of \"MAIN\".  No"), std::string::npos) << plan.text;
+    open(fresh_hp41(40));
+
     // Only the reader knows what some functions of the HP-67 are on this calculator.
     const std::string cards = "# model: 67\n001 LBL A\n002 MERGE\n003 RTN\n";
     std::ofstream(testing::TempDir() + "merge.txt") << cards;

@@ -37,6 +37,8 @@ bool edit_program(hp41_ram_image&, size_t index, hp41_code, std::string& message
 // Each program replaces the one of its name, or is appended. Gives the numbers that they have then.
 std::optional<std::vector<size_t>> import_programs(hp41_ram_image&, hp41_code,
                                                    std::string& message);
+// Whether the HP-41 would find the one where it looks for the other.
+bool share_labels(hp41_code, hp41_code);
 // Deletes the programs that share a label with the code. Gives how many they were.
 std::optional<size_t> replace_labels(hp41_ram_image&, hp41_code, std::string& message);
 

@@ -274,17 +274,19 @@ std::optional<std::vector<size_t>> import_programs(hp41_ram_image& ram, hp41_cod
     return stored;
 }
 
+bool share_labels(hp41_code one, hp41_code other) {
+    const auto labels = hp41_labels(other);
+    return std::ranges::any_of(hp41_labels(one), [&](const auto& label) {
+        return !label.name.empty() &&
+               std::ranges::find(labels, label.name, &hp41_label::name) != labels.end();
+    });
+}
+
 std::optional<size_t> replace_labels(hp41_ram_image& ram, hp41_code code, std::string& message) {
-    const auto labels = hp41_labels(code);
-    const auto is_taken = [&](const hp41_label& there) {
-        return !there.name.empty() && std::ranges::any_of(labels, [&](const auto& label) {
-            return label.name == there.name;
-        });
-    };
     const hp41_chain chain(ram);
     size_t replaced = 0;
     for (size_t index = chain.programs.size(); index-- > 0;) {
-        if (std::ranges::none_of(hp41_labels(chain.program(index)), is_taken)) continue;
+        if (!share_labels(chain.program(index), code)) continue;
         if (!edit_program(ram, index, {}, message)) return std::nullopt;
         ++replaced;
     }

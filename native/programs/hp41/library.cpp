@@ -81,6 +81,19 @@ bool prepare(const qdq_app& app, const qd_program_entry& entry, const std::strin
                : prepare_translated(app, entry, bytes, ready, report);
 }
 
+// Programs that the code would replace for a label further down. Who wrote them knows them by
+// their first one.
+std::string others_replaced(const qdq_app& app, hp41_code code,
+                            const std::vector<std::string>& labels) {
+    std::string names;
+    const auto programs = qd_hp41_programs(app);
+    for (size_t i = 0; i < programs.size(); ++i)
+        if (std::ranges::find(labels, programs[i].name) == labels.end() &&
+            share_labels(qd_hp41_program_bytes(app, i), code))
+            names += (names.empty() ? "\"" : ", \"") + programs[i].name + "\"";
+    return names;
+}
+
 std::string replaced_text(size_t count) {
     if (count == 0) return "Loaded into program memory.";
     return count == 1
@@ -99,15 +112,18 @@ qd_program_plan plan_for_hp41(const qdq_app& app, const qd_program_entry& entry,
     if (!prepare(app, entry, bytes, ready, report))
         return {qd_program_plan::refused, report.message};
     const std::string name = qd_program_entry_name(entry);
+    const auto labels = qd_hp41_duplicate_labels(app, ready.code);
     std::string taken;
-    for (const auto& label : qd_hp41_duplicate_labels(app, ready.code))
-        taken += (taken.empty() ? "\"" : ", \"") + label + "\"";
-    if (!taken.empty())  // what goes makes room, so that is not judged yet
+    for (const auto& label : labels) taken += (taken.empty() ? "\"" : ", \"") + label + "\"";
+    if (!taken.empty()) {  // what goes makes room, so that is not judged yet
+        const std::string others = others_replaced(app, ready.code, labels);
         return {qd_program_plan::may_clear,
                 taken +
                     " already in program memory.\n\nThe HP-41 runs only one of two programs with "
                     "the same name.\n\nYes: replace it with \"" +
-                    name + "\".  No: keep both."};
+                    name + "\"" + (others.empty() ? "" : ", which deletes all of " + others) +
+                    ".  No: keep both."};
+    }
     if (const auto capacity = hp41_capacity(entry, app); capacity.lacking > 0)
         return {qd_program_plan::refused, capacity.message};
     if (ready.plan.label.empty())
