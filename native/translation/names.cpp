@@ -27,11 +27,11 @@ constexpr symbol SYMBOLS[] = {
     {"y\u0302", "YHAT"}, {"₀", "0"},          {"ⱼ", "J"},
 };
 
-// What calculators and listings call the same function.
+// What the models' catalogs of steps call the same function. For what people write in listings, see
+// listing/names.cpp.
 const std::map<std::string_view, std::string_view> ALIASES = {
     {"ENTERUP", "ENTER"},
     {"ENTUP", "ENTER"},
-    {"ENT", "ENTER"},
     {"SQRTX", "SQRT"},
     {"N!", "FACT"},
     {"X!", "FACT"},
@@ -44,10 +44,6 @@ const std::map<std::string_view, std::string_view> ALIASES = {
     {"INTG", "INT"},
     {"INTGR", "INT"},
     {"DELTADYS", "DELTADAYS"},
-    {"RD", "RDOWN"},
-    {"RDN", "RDOWN"},
-    {"R^", "RUP"},
-    {"X2", "X^2"},
     {"LSTX", "LASTX"},
     {"->RAD", "D->R"},
     {"->DEG", "D<-R"},
@@ -59,7 +55,6 @@ const std::map<std::string_view, std::string_view> ALIASES = {
     {"HMS->", "H<-H.MS"},
     {"->P", "R->P"},
     {"->R", "R<-P"},
-    {"SDEV", "STDDEV"},
     {"S", "STDDEV"},
     {"PAUSE", "PSE"},
     {"PRINTX", "PRTX"},
@@ -71,7 +66,6 @@ const std::map<std::string_view, std::string_view> ALIASES = {
     {"CLRREG", "CLREG"},
     {"CLEARSIGMA", "CLSIGMA"},
     {"HMS+", "H.MS+"},
-    {"HMS-", "H.MS-"},
     {"FRC", "FRAC"},
     {"GRAD", "GRD"},
     {"%CH", "DELTA%"},
@@ -79,7 +73,6 @@ const std::map<std::string_view, std::string_view> ALIASES = {
     {"RCLSIGMA", "RCLSIGMA+"},
     {"LINEST,R", "YHAT,R"},
     {"MEANW", "WEIGHTEDMEAN"},
-    {"WEIGHTEDAVG", "WEIGHTEDMEAN"},
 };
 
 constexpr std::string_view RELATIONS[] = {"=", "!=", "<", ">=", ">", "<="};  // with their opposites

@@ -19,7 +19,7 @@
 #include <string>
 #include <string_view>
 
-// A mnemonic as any listing writes it, in this spelling.
+// A step's text from the catalog of any model, in this spelling.
 std::optional<std::string> canonical(std::string_view mnemonic);
 
 // The name of the command that a model's keys call so.
