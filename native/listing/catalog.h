@@ -27,6 +27,5 @@ std::string step_name(const qd_program&, size_t place);
 // The step with the keycodes and the text of the catalog.
 qd_program_step known_step(std::string_view model, const qd_program_step& step);
 
-// An HP-95C step; empty when there is none such.
 // What an HP-55 key does after the step before it, "31" for f or "32" for g. Empty when nothing.
 std::string qd_progmem_hp55_shift_label(std::string_view keycode, std::string_view previous);
