@@ -21,12 +21,20 @@
 namespace fs = std::filesystem;
 
 namespace {
-std::vector<fs::path> skins() {
+// A folder without a definition, such as faceplates/rpn, is no calculator yet.
+bool has_definition(const fs::path& folder) {
+    for (const auto& file : fs::directory_iterator(folder))
+        if (file.path().extension() == ".qcf") return true;
+    return false;
+}
+
+std::vector<fs::path> skins(const fs::path& folder) {
     std::vector<fs::path> found;
-    const char* folder = std::getenv("QDQ_CALCULATORS");
-    if (!folder || !fs::is_directory(folder)) return found;
-    for (const auto& file : fs::recursive_directory_iterator(folder))
-        if (file.path().extension() == ".kml") found.push_back(file.path());
+    if (!fs::is_directory(folder)) return found;
+    const auto links_too = fs::directory_options::follow_directory_symlink;
+    for (const auto& file : fs::recursive_directory_iterator(folder, links_too))
+        if (file.path().extension() == ".kml" && has_definition(file.path().parent_path()))
+            found.push_back(file.path());
     std::sort(found.begin(), found.end());
     return found;
 }
@@ -81,9 +89,10 @@ void work_through_hp41_examples(qdq_app& app, const std::string& model) {
 }
 
 TEST(RealCalculators, TakeEveryProgram) {
-    const auto all = skins();
-    if (all.empty()) GTEST_SKIP() << "QDQ_CALCULATORS names no folder with calculators.";
-    for (const auto& skin : all) {
+    const char* folder = std::getenv("QDQ_CALCULATORS");
+    if (!folder) GTEST_SKIP() << "QDQ_CALCULATORS names no folder with calculators.";
+    int tried = 0;
+    for (const auto& skin : skins(folder)) {
         std::string error;
         const auto app = qd_open(skin, error);
         if (!app) {
@@ -92,10 +101,12 @@ TEST(RealCalculators, TakeEveryProgram) {
         }
         const std::string model = qd_active_model(*app);
         SCOPED_TRACE(skin);
+        tried += model.starts_with("41") || qd_program_model_supported(model);
         if (model.starts_with("41")) work_through_hp41_examples(*app, model);
         if (!qd_program_model_supported(model)) continue;
         key_in_everything(*app, model);
         work_through_examples(*app, model);
     }
+    EXPECT_GT(tried, 0) << "No calculator in " << folder << " takes programs.";
 }
 }  // namespace
