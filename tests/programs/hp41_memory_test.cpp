@@ -291,6 +291,8 @@ TEST_F(Hp41Memory, TakesListingsOfOtherCalculators) {
         ASSERT_TRUE(editor.import(header + "01 LBL A\n02 1\n03 2\n04 *\n05 RTN\n"));
         EXPECT_NE(editor.text().find(" 12\n"), std::string::npos) << header << editor.text();
     }
+    EXPECT_TRUE(editor.import("# Model: HP-67/97/41C\n01 LBL \"AREA\"\n02 X^2\n03 END\n"))
+        << editor.message;
 }
 
 TEST_F(Hp41Memory, TakesProgramsOfTheLibrary) {

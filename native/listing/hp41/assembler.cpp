@@ -161,9 +161,14 @@ int qd_hp41_line_of_other_model(std::string_view text) {
         const bool comment = lines.line().starts_with('#');
         const auto line = comment ? comment_text(lines.line()) : lines.line();
         if (begins(line, "model:")) {
-            qd_program named;
-            set_model(named, trim(line.substr(6, line.find('/') - 6)));  // "HP-67/97"
-            return qd_progmem_mnemonic_catalog(named.model).empty() ? 0 : lines.number();
+            std::string first;
+            for (const auto one : words(line.substr(6), "/")) {  // "HP-67/97"
+                qd_program named;
+                set_model(named, trim(one));
+                if (named.model.starts_with("41")) return 0;  // "HP-67/97/41C"
+                if (first.empty()) first = named.model;
+            }
+            return qd_progmem_mnemonic_catalog(first).empty() ? 0 : lines.number();
         }
         if (!comment && !begins(line, "title:") && !begins(line, "source:")) return 0;
     }
