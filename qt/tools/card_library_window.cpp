@@ -45,9 +45,10 @@ public:
     const qdq_card_row* at(const QModelIndex& index) const {
         return index.isValid() ? &all[shown[size_t(index.row())]] : nullptr;
     }
-    QModelIndex indexOf(qdq_card_id card) const {
+    template <class Value>
+    QModelIndex indexOf(Value qdq_card_row::*field, const Value& value) const {
         for (size_t i = 0; i < shown.size(); ++i)
-            if (all[shown[i]].id == card) return index(int(i), 0);
+            if (all[shown[i]].*field == value) return index(int(i), 0);
         return {};
     }
 
@@ -152,7 +153,8 @@ void CardLibraryWindow::fillRows() {
     table->find(search->text());
     for (const int narrow : {0, 1, 3}) cards->resizeColumnToContents(narrow);
     if (table->rowCount()) {
-        const QModelIndex again = selected ? table->indexOf(*selected) : QModelIndex();
+        const QModelIndex again =
+            selected ? table->indexOf(&qdq_card_row::id, *selected) : QModelIndex();
         cards->setCurrentIndex(again.isValid() ? again : table->index(0, 0));
         return;
     }
@@ -210,9 +212,15 @@ void CardLibraryWindow::resizeEvent(QResizeEvent* event) {
 void CardLibraryWindow::changeEvent(QEvent* event) {
     ToolWindow::changeEvent(event);
     if (event->type() != QEvent::ActivationChange || !isActiveWindow()) return;
+    const auto* row = table->at(cards->currentIndex());
+    const std::string before = row ? row->search : "";
     if (host.cards().follow()) {
         toldProblems = false;
         calculatorReplaced();
+        // Other cards may have come or gone above it.
+        row = table->at(cards->currentIndex());
+        const QModelIndex again = table->indexOf(&qdq_card_row::search, before);
+        if (row && row->search != before && again.isValid()) cards->setCurrentIndex(again);
     } else if (!loadButton->isEnabled() && table->at(cards->currentIndex())) {
         settled.start();
     }

@@ -23,6 +23,7 @@
 #include "face_widget.h"
 #include "main_window.h"
 #include "settings.h"
+#include "tools/card_library_window.h"
 
 namespace {
 
@@ -220,6 +221,35 @@ TEST(CardCatalog, FollowsItsFiles) {
     EXPECT_EQ(says(), "T. me\nIts file, f, is missing or holds no such card.");
     std::ofstream(folder.filePath("cards/mine/f").toStdString()) << "PROG 1\n23\n";
     EXPECT_EQ(says(), "T. me");
+}
+
+TEST(CardCatalog, KeepsTheSelectedCardWhenAnotherComesBeforeIt) {
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QDir(folder.path()).mkpath("calculators"));
+    ASSERT_TRUE(QFile::link(CARD_CALCULATORS "65", folder.filePath("calculators/65")));
+    ASSERT_TRUE(QDir(folder.path()).mkpath("cards/mine"));
+    const auto write = [&](const std::string& ids) {
+        std::ofstream file(folder.filePath("cards/mine/manifest.xml").toStdString());
+        file << "<library version='1'><pac id='p'/>";
+        for (const char id : ids)
+            file << "<card><pac>p</pac><id>" << id
+                 << "</id><title>T</title><file>f</file><provenance>me</provenance></card>";
+        file << "</library>";
+    };
+    write("BC");
+    qdq::MainWindow window(folder.filePath("calculators"));
+    window.show();
+    ASSERT_TRUE(window.openDocument(folder.filePath("calculators/65/65.kml")));
+    window.action("Card Library...")->trigger();
+    auto* library = window.findChild<qdq::CardLibraryWindow*>();
+    ASSERT_TRUE(library && QTest::qWaitForWindowActive(library));
+    auto* cards = library->findChild<QTreeView*>();
+    cards->setCurrentIndex(cards->model()->index(1, 0));
+    write("ABC");
+    QEvent back(QEvent::ActivationChange);
+    QApplication::sendEvent(library, &back);
+    EXPECT_EQ(cards->model()->rowCount(), 3);
+    EXPECT_EQ(cards->currentIndex().siblingAtColumn(1).data(), "C");
 }
 
 INSTANTIATE_TEST_SUITE_P(Models, CardMenus, testing::Values("65", "67", "97"),
