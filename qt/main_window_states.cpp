@@ -214,8 +214,8 @@ bool MainWindow::openStateFile(const QString& path) {
 }
 
 void MainWindow::openState() {
-    auto* dialog =
-        new QFileDialog(this, tr("Open State"), stateFolder, tr("Quenderil state (*.qsv)"));
+    auto* dialog = new QFileDialog(this, tr("Open State"), stateFolder,
+                                   inAnyCase(tr("Quenderil state (*.qsv)")));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::ExistingFile);
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {

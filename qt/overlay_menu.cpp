@@ -8,6 +8,7 @@
 #include "bridge/qdq.h"
 #include "command_line.h"
 #include "face_widget.h"
+#include "new_file.h"
 #include "settings.h"
 
 namespace qdq {
@@ -76,8 +77,9 @@ void OverlayMenu::addOverlay(QMenu* menu, const QString& name, int index) {
 }
 
 void OverlayMenu::browse() {
-    const QString path = QFileDialog::getOpenFileName(
-        face.window(), tr("Keyboard overlay"), {}, tr("Keyboard overlay (*.qvl);;All files (*)"));
+    const QString path =
+        QFileDialog::getOpenFileName(face.window(), tr("Keyboard overlay"), {},
+                                     inAnyCase(tr("Keyboard overlay (*.qvl);;All files (*)")));
     if (!path.isEmpty()) openFile(path);
 }
 

@@ -375,6 +375,9 @@ TEST_F(Documents, StatesOfTheUserHaveTheirEnding) {
         QTest::qWait(1);
         EXPECT_TRUE(QFileInfo::exists(folder + file)) << typed;
     }
+    window->action("Open State...")->trigger();
+    const auto* dialog = window->findChildren<QFileDialog*>().last();
+    EXPECT_EQ(dialog->nameFilters(), QStringList("Quenderil state (*.qsv *.QSV)"));
 }
 
 TEST(FileDialogs, OfferFilesWithCapitals) {
