@@ -155,7 +155,9 @@ std::optional<xml_element> read_xml(std::string_view bytes, std::string& error,
     // An editor on Windows may have written its own characters without saying so.
     const std::string utf8 = as_utf8(bytes);
     std::string ignored;
-    return utf8 == bytes ? std::nullopt : read_xml(utf8, ignored, limits);
+    auto root = utf8 == bytes ? std::nullopt : read_xml(utf8, ignored, limits);
+    if (root) error.clear();
+    return root;
 }
 
 std::string write_xml(const xml_element& root) {

@@ -29,6 +29,7 @@ TEST(Xml, ReadsDocuments) {
         const auto root = read_xml(document, error);
         ASSERT_TRUE(root) << document << ": " << error;
         EXPECT_EQ(shape(*root), expected);
+        EXPECT_EQ(error, "");
     }
 }
 
