@@ -170,7 +170,8 @@ bool command_writer::write_counter() {
         tell("Counters must hold whole numbers.");
         return true;
     }
-    return settled(use_recipe(plan_counter(site(), rule)));
+    if (use_recipe(plan_counter(site(), rule))) return true;
+    return settled(!at_zero && use_recipe(plan_field_counter(site(), home, up)));
 }
 
 // What the user must keep to at a stop behind a number, as far as something reads below his own.
