@@ -50,9 +50,20 @@ counter_value without(const counter_value& value, int number) {
     return value;
 }
 
+// How a number can compare with another.
+constexpr int below = 1, same = 2, above = 4;
+
+counter_value compared(const counter_value& value, int ways, int number) {
+    if (!value.whole()) return value;
+    const counter_value near = within(value, ways & below ? -counter_limit : number,
+                                      ways & above ? counter_limit : number);
+    return ways & same ? near : without(near, number);
+}
+
 class follower {
 public:
-    follower(const program_flow& program, int chosen)
+    // An ISZ that does not come to zero skips nothing.
+    follower(const program_flow& program, int chosen, const std::vector<bool>& comes_to_zero)
         : flow(program),
           direct(chosen >= 0),
           in_r0(selects_through_r0(program.model)),
@@ -65,10 +76,19 @@ public:
           entered(program.size()) {
         for (int i = 0; i < flow.size(); i++)
             for (const int to : {flow[i].next, flow[i].skip, flow[i].destination})
-                if (to >= 0 && (to != i + 1 || flow[i].kind == command_kind::stop ||
-                                flow[i].kind == command_kind::ret))
+                if (to >= 0 && (to != flow[i].skip || !counts_up_to_zero(i) || comes_to_zero[i]) &&
+                    (to != i + 1 || flow[i].kind == command_kind::stop ||
+                     flow[i].kind == command_kind::ret))
                     entered[to] = true;
         for (const int entry : entries(flow)) entered[entry] = true;
+    }
+
+    std::vector<bool> come_to_zero() const {
+        std::vector<bool> found(flow.size());
+        for (int i = 0; i < flow.size(); i++)
+            found[i] = counts_up_to_zero(i) &&
+                       (before[i].is == anything || (before[i].known() && before[i].low < 0));
+        return found;
     }
 
     std::vector<counter_value> run() {
@@ -87,7 +107,7 @@ private:
         value = joined(before[to], value);
         if (value == before[to]) return;
         // What keeps growing grows to the end.
-        if (++changes[to] > 20 && value.known()) {
+        if (++changes[to] > 30 && value.known()) {
             // A loop that counts down to zero stays above it.
             if (value.low < before[to].low) value.low = before[to].low > 1 ? 1 : -counter_limit;
             if (value.high > before[to].high) value.high = counter_limit;
@@ -117,9 +137,34 @@ private:
             }
         }
         if (counts(command.name)) return pass_counter(command, now);
+        if (pass_comparison(i, now)) return;
         const counter_value after = changed_by(i, now);
         add(command.next, after);
         add(command.skip, after);
+    }
+
+    // "9 RCLI X<=Y?" and "RCLI 9 X>Y?" say how far it goes.
+    bool pass_comparison(int i, const counter_value& now) {
+        const std::string& name = flow[i].name;
+        if (i < 2 || entered[i] || !name.starts_with('X') || !name.ends_with("Y?")) return false;
+        const auto recalled = [&](int at) {
+            const register_command on = numbered_operand(flow[at].name);
+            return on.index == counter && on.operation == "RCL";
+        };
+        const bool in_x = recalled(i - 1) && !entered[i - 1];
+        int first = i;
+        const auto number = literal_before(in_x ? i - 1 : i, &first);
+        if (!number || std::trunc(*number) != *number || std::fabs(*number) > counter_limit)
+            return false;
+        if (!in_x && (first == 0 || entered[first] || !recalled(first - 1))) return false;
+        const auto has = [&](char sign) { return name.find(sign) != name.npos; };
+        int ways = (has('<') ? below : 0) | (has('>') ? above : 0) | (has('=') ? same : 0);
+        if (has('!')) ways = below | above;
+        if (!in_x && !(ways & below) != !(ways & above)) ways ^= below | above;
+        const int n = static_cast<int>(*number);
+        add(flow[i].next, compared(now, ways, n));
+        add(flow[i].skip, compared(now, (below | same | above) & ~ways, n));
+        return true;
     }
 
     void go_on_behind(int i) {
@@ -142,6 +187,8 @@ private:
                 return false;
         return true;
     }
+
+    bool counts_up_to_zero(int i) const { return has_word("ISZ ISZI", flow[i].name); }
 
     bool counts(std::string_view name) const {
         if (direct) return counted_register(name) == counter;
@@ -178,7 +225,8 @@ private:
         if (on.index != counter || on.operation.starts_with("RCL")) {
             // What (I) stores can be the register itself.
             const bool selected = name.find("(I)") != name.npos && !name.starts_with("RCL");
-            const bool itself = direct || (in_r0 ? now.low <= 0 : now.high >= 20);
+            const int own = is_hp6797(flow.model) ? register_index::i : 20;
+            const bool itself = direct || (in_r0 ? now.low <= 0 : now.high >= own);
             return selected && (!now.known() || itself) ? ANYTHING : now;
         }
         const auto number = on.operation == "STO" ? literal_before(i) : std::nullopt;
@@ -186,7 +234,7 @@ private:
     }
 
     // The number in X, when the program keys it right before.
-    std::optional<long double> literal_before(int i) const {
+    std::optional<long double> literal_before(int i, int* begin = nullptr) const {
         while (i > 0 && !entered[i] &&
                (flow[i - 1].name.starts_with("STO") && flow[i - 1].name.size() < 6))
             i--;
@@ -198,6 +246,7 @@ private:
         if (first == i || (first > 0 && entered[first] && number_entry_step(flow[first - 1].name)))
             return {};
         if (flow[first].name == "CHS") return {};
+        if (begin) *begin = first;
         for (; first < i; first++) {
             const std::string& key = flow[first].name;
             if (key == "CHS")
@@ -226,5 +275,14 @@ private:
 }  // namespace
 
 std::vector<counter_value> counter_values(const program_flow& flow, int counter) {
-    return follower(flow, counter).run();
+    std::vector<bool> zero(flow.size());
+    while (true) {
+        follower tried(flow, counter, zero);
+        std::vector<counter_value> found = tried.run();
+        const std::vector<bool> seen = tried.come_to_zero();
+        bool more = false;
+        for (int i = 0; i < flow.size(); i++)
+            if (seen[i] && !zero[i]) zero[i] = more = true;
+        if (!more) return found;
+    }
 }

@@ -147,6 +147,10 @@ TEST(Translate, WritesNoDetours) {
         {"67", "34c", "LBLA 12 STOI LBL1 RCL(I) GSB3 DSZI GTO1 RTN LBL3 + RTN",
          "h LBL A | 1 | 2 | STO I | h LBL 1 | RCL (i) | GSB 2 | g DSE | GTO 1 | R/S | h LBL 3 | "
          "GSB 2 | GTO 0 | h LBL 2 | + | h RTN | h LBL 0 | R/S | GTO 0 | "},
+        // It says itself how far I counts.
+        {"67", "34c", "LBLA 8 STOI 0 LBL1 RCL(I) + ISZI 1 3 RCLI X<=Y? GTO1 RTN",
+         "h LBL A | 8 | STO I | 0 | h LBL 1 | RCL (i) | + | g ISG | ENTER ↑ | 1 | 3 | RCL I | "
+         "f x≤y? | GTO 1 | h LBL 0 | R/S | GTO 0 | "},
         // Its user may keep to R9, but the program itself selects R.0, which stays within reach.
         {"29c", "67", "LBL1 15 STO0 0 LBL2 RCL(I) + DSZ GTO2 STO.0 RTN",
          "LBL 1 | 1 | 5 | STO I | 0 | LBL 2 | RCL i | + | DSZI | GTO 2 | P⇄S | STO 0 | P⇄S | RTN | "
