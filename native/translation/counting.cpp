@@ -29,8 +29,8 @@ counter_value exactly(long double value) {
 }
 
 counter_value joined(const counter_value& a, const counter_value& b) {
-    if (a.is == unreached) return b;
-    if (b.is == unreached) return a;
+    if (a.is < known && a.is <= b.is) return b;
+    if (b.is < known) return a;
     if (!a.known() || !b.known() || a.fraction != b.fraction) return ANYTHING;
     return {known, std::min(a.low, b.low), std::max(a.high, b.high), a.fraction};
 }
@@ -63,7 +63,8 @@ counter_value compared(const counter_value& value, int ways, int number) {
 class follower {
 public:
     // An ISZ that does not come to zero skips nothing.
-    follower(const program_flow& program, int chosen, const std::vector<bool>& comes_to_zero)
+    follower(const program_flow& program, int chosen, const counter_value& at_first,
+             const std::vector<bool>& comes_to_zero)
         : flow(program),
           direct(chosen >= 0),
           in_r0(selects_through_r0(program.model)),
@@ -71,6 +72,7 @@ public:
                   : in_r0                 ? 0
                   : program.model == "65" ? 8
                                           : register_index::i),
+          first(at_first),
           before(program.size()),
           changes(program.size()),
           entered(program.size()) {
@@ -92,7 +94,7 @@ public:
     }
 
     std::vector<counter_value> run() {
-        for (const int entry : entries(flow)) add(entry, ANYTHING);
+        for (const int entry : entries(flow)) add(entry, first);
         while (!open.empty()) {
             const int index = open.back();
             open.pop_back();
@@ -227,7 +229,7 @@ private:
             const bool selected = name.find("(I)") != name.npos && !name.starts_with("RCL");
             const int own = is_hp6797(flow.model) ? register_index::i : 20;
             const bool itself = direct || (in_r0 ? now.low <= 0 : now.high >= own);
-            return selected && (!now.known() || itself) ? ANYTHING : now;
+            return selected && now.is != given && (!now.known() || itself) ? ANYTHING : now;
         }
         const auto number = on.operation == "STO" ? literal_before(i) : std::nullopt;
         return number ? exactly(*number) : ANYTHING;
@@ -265,6 +267,7 @@ private:
     bool direct;  // a numbered register of the HP-15C
     bool in_r0;
     int counter;  // the register that counts
+    counter_value first;
     std::vector<counter_value> before;
     std::vector<int> changes, open;
     std::vector<bool> entered;                  // by more than the command before
@@ -272,12 +275,11 @@ private:
     counter_value at_return;
 };
 
-}  // namespace
-
-std::vector<counter_value> counter_values(const program_flow& flow, int counter) {
+std::vector<counter_value> follow(const program_flow& flow, int counter,
+                                  const counter_value& at_first) {
     std::vector<bool> zero(flow.size());
     while (true) {
-        follower tried(flow, counter, zero);
+        follower tried(flow, counter, at_first, zero);
         std::vector<counter_value> found = tried.run();
         const std::vector<bool> seen = tried.come_to_zero();
         bool more = false;
@@ -285,4 +287,14 @@ std::vector<counter_value> counter_values(const program_flow& flow, int counter)
             if (seen[i] && !zero[i]) zero[i] = more = true;
         if (!more) return found;
     }
+}
+
+}  // namespace
+
+std::vector<counter_value> counter_values(const program_flow& flow, int counter) {
+    return follow(flow, counter, ANYTHING);
+}
+
+std::vector<counter_value> own_counter_values(const program_flow& flow) {
+    return follow(flow, -1, {given, 0, 0, 0});
 }

@@ -8,7 +8,7 @@
 
 // A whole number in a range, and a fraction that is always the same: ISG and DSE count to it.
 struct counter_value {
-    enum class what { unreached, known, anything } is = what::unreached;
+    enum class what { unreached, given, known, anything } is = what::unreached;
     int low = 0, high = 0;
     int fraction = 0;  // of 100,000
 
@@ -20,3 +20,5 @@ constexpr int counter_limit = 99999;  // beyond this nothing is known
 
 // Before each command. The HP-15C counts in any register, so there it can be asked for another.
 std::vector<counter_value> counter_values(const program_flow& flow, int counter = -1);
+// Only what the program itself puts there, and not what its user has left: that is `given`.
+std::vector<counter_value> own_counter_values(const program_flow& flow);

@@ -101,6 +101,8 @@ const std::vector<sample> SAMPLES = {
      "LBLA 5 STOI 0 STO0 LBL1 RCL(I) STO+0 DSZI GTO1 RCL0 RTN", "19c 29c 95c 34c 11c 15c"},
     {"Sum of the registers from a counter on", "34c", "LBLA STOI 0 LBL1 RCL(I) + DSEI GTO1 RTN",
      "67 97 19c 29c 95c 11c 15c"},
+    {"Function behind the end of a loop", "29c",
+     "LBL3 9 STO0 0 LBL9 RCL(I) + GSB1 DSZ GTO9 RTN LBL1 RCL(I) + RTN", "34c 11c 15c"},
     {"Sum of every second register", "34c",
      "LBLA 15.00302 STOI 0 LBL1 RCL(I) + GSB2 DSEI GTO1 RTN LBLB STOI RCL(I) RTN LBL2 2 * RTN",
      "67 97"},

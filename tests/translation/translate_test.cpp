@@ -104,6 +104,9 @@ TEST(Translate, RefusesWithASentence) {
         {"16c", "34c", "FIX2 LBLA SF3 RTN", "Flag 3 at step 3 belongs to the calculator itself."},
         {"67", "34c", "LBLA STOI GTOI LBL1 SIN RTN LBL1 COS RTN",
          "GTO i at step 3 selects a label that stands at several steps."},
+        // Its user could keep to R9, but not the program.
+        {"29c", "95c", "LBL1 19 STO0 0 LBL2 RCL(I) + DSZ GTO2 RTN",
+         "The program selects register 16 through I, which is another one here."},
         {"15c", "34c",
          "LBLA GSB1 RTN LBL1 GSB2 RTN LBL2 GSB3 RTN LBL3 GSB4 RTN LBL4 GSB5 RTN LBL5 GSB6 RTN "
          "LBL6 INTEGRATEB RTN LBLB X^2 RTN",
@@ -151,6 +154,9 @@ TEST(Translate, WritesNoDetours) {
         {"67", "34c", "LBLA 8 STOI 0 LBL1 RCL(I) + ISZI 1 3 RCLI X<=Y? GTO1 RTN",
          "h LBL A | 8 | STO I | 0 | h LBL 1 | RCL (i) | + | g ISG | ENTER ↑ | 1 | 3 | RCL I | "
          "f x≤y? | GTO 1 | h LBL 0 | R/S | GTO 0 | "},
+        {"67", "29c", "LBLA 19 STOI 0 LBL1 RCL(I) + DSZI GTO1 RTN",
+         "g LBL 0 | 1 | 9 | STO 0 | 0 | g LBL 1 | RCL i | + | g DSZ | GTO 1 | g RTN | "
+         "Only R0 selects the registers from R16 on."},
         // Its user may keep to R9, but the program itself selects R.0, which stays within reach.
         {"29c", "67", "LBL1 15 STO0 0 LBL2 RCL(I) + DSZ GTO2 STO.0 RTN",
          "LBL 1 | 1 | 5 | STO I | 0 | LBL 2 | RCL i | + | DSZI | GTO 2 | P⇄S | STO 0 | P⇄S | RTN | "

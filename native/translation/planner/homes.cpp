@@ -94,18 +94,18 @@ private:
                 !values[i].known() || values[i].low < 0 || high >= register_index::count;
             for (int n = low; n <= high && !any_selected; n++) selected |= bit(n);
         }
-        if (!any_selected) return;
+        if (!any_selected && !low_index) return;
         any_selected = false;
         if (program.indirect_index_max > 0) {
             selected = bit(program.indirect_index_max + 1) - 2;  // from R1 on
         } else if (low_index) {
             // R0 cannot be selected where it is what selects.
             const bool from_r1 = source_r0 || homes.target_selector == 0;
-            selected = (from_r1 ? 0x3fe : 0x3ff) | selected_beyond_r9(flow);
+            selected = from_r1 ? 0x3fe : 0x3ff;
             const register_set kept_sums = sums_among_selected();
             homes.note = format_text("%s may select R%d to R9 only%s.", source_r0 ? "R0" : "I",
                                      from_r1, kept_sums ? ", and no sums" : "");
-            selected &= ~kept_sums;
+            selected = (selected & ~kept_sums) | selected_by_program(flow);
             spares_sums = kept_sums != 0;
         } else {
             selected = bit(register_index::count) - 1;
@@ -116,19 +116,21 @@ private:
         }
     }
 
-    // By the program itself, which nobody can keep from that, where the target has them.
-    register_set selected_beyond_r9(program_flow flow) const {
-        leave_inner_entries(flow);
-        const std::vector<counter_value> values = counter_values(flow);
+    // Nobody can keep a program from what it selects with its own numbers.
+    register_set selected_by_program(program_flow flow) const {
+        // R/S behind a function's end is for its user to leave alone.
+        for (source_command& command : flow.commands)
+            if (command.kind == command_kind::ret ||
+                (command.kind == command_kind::stop && command.next >= 0 &&
+                 flow[command.next].entry))
+                command.next = nowhere;
+        const std::vector<counter_value> values = own_counter_values(flow);
         register_set found = 0;
-        for (int n = 10; n < register_index::count; n++) {
-            const int home = selected_register(model, n);
-            if (selected_register(source_model, n) < 0 || home < 0) continue;
-            if (home < register_index::letters && home >= homes.limit) continue;
-            for (int i = 0; i < flow.size(); i++)
-                if (flow[i].name.find("(I)") != std::string::npos && flow[i].selected < 0 &&
-                    values[i].known() && n >= values[i].low && n <= values[i].high)
-                    found |= bit(n);
+        for (int i = 0; i < flow.size(); i++) {
+            if (flow[i].name.find("(I)") == std::string::npos || flow[i].selected >= 0) continue;
+            if (!values[i].known()) continue;
+            const int high = std::min(values[i].high, register_index::count - 1);
+            for (int n = std::max(values[i].low, 0); n <= high; n++) found |= bit(n);
         }
         return found;
     }
@@ -195,6 +197,14 @@ private:
         }
     }
 
+    // An HP-19C and an HP-29C have registers without a name, which only R0 selects.
+    bool has_only_selected(int n) const {
+        if (!selects_through_r0(model) || n < 16 || n >= selectable_registers(model)) return false;
+        const int index = selected_register(source_model, n);
+        return index < 0 ||
+               (!uses(index) && !(sums && from && std::ranges::count(from->sums, index)));
+    }
+
     // What I selects must be what it selected.
     bool place_selected() {
         if (any_selected && selectable_registers(source_model) > homes.limit)
@@ -202,8 +212,13 @@ private:
                 "The program can select registers that this calculator lacks, as only its user "
                 "knows the number in I.");
         find_offset();
+        bool only_selected = false;
         for (int n = 0; n < register_index::count; n++) {
             if (!(selected >> n & 1)) continue;
+            if (has_only_selected(n)) {
+                only_selected |= !source_r0 && selected_register(source_model, n) >= 0;
+                continue;
+            }
             const int index = selected_register(source_model, n),
                       home = selected_register(model, n + homes.selected_offset);
             // A long program leaves fewer registers.
@@ -216,6 +231,9 @@ private:
                 return refuse(format_text(
                     "The program selects register %d through I, which is another one here.", n));
         }
+        if (only_selected)
+            homes.note += std::string(homes.note.empty() ? "" : " ") +
+                          "Only R0 selects the registers from R16 on.";
         return true;
     }
 
