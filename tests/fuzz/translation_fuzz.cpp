@@ -125,6 +125,9 @@ private:
             "5 STOI 0 LBL% RCLI INT + DSEI GTO%",
             "5 STO0 0 LBL% RCL(I) + DSZ GTO%",
             "2 4 STOI 0 LBL% RCL(I) + DSZI GTO%",
+            "1 4 STO0 LBL% RCL(I) + DSZ GTO%",
+            "8 STOI LBL% STO(I) ISZI 1 3 RCLI X<=Y? GTO%",
+            "1 . 0 1 2 STOI LBL% RCL(I) + ISGI GTO%",
             "1 . 0 0 6 STOI LBL% RCLI INT STO(I) ISGI GTO%",
             "INT ABS STOI LBL% RCL(I) SIGMA+ DSZI GTO%",
             "STO1 LBL% 2 STO*1 DSZI GTO%",
@@ -261,8 +264,16 @@ struct outcome {
     std::string message, difference;
     qd_program made;
     int stops = 0;
+    bool unkept_notes = false;
     double milliseconds = 0;
 };
+
+void take(const proof& same, outcome& found) {
+    // Programs of any steps select anything.
+    found.unkept_notes = same.unkept_notes;
+    if (!same.unkept_notes) found.difference = same.difference;
+    found.stops = same.stops;
+}
 
 outcome compare_hp41(const qd_program& source, bool run) {
     outcome found;
@@ -277,9 +288,7 @@ outcome compare_hp41(const qd_program& source, bool run) {
         step.codes = {std::to_string(byte)};
         found.made.steps.push_back(step);
     }
-    const proof same = prove_same(source, *made);
-    found.difference = same.difference;
-    found.stops = same.stops;
+    take(prove_same(source, *made), found);
     return found;
 }
 
@@ -296,9 +305,7 @@ outcome compare(const qd_program& source, std::string_view target, bool run) {
     if (!found.translated && report.message.empty()) found.difference = "refused without a word";
     if (!found.translated && found.made != source) found.difference = "changed though refused";
     if (!found.translated || !run) return found;
-    const proof same = prove_same(source, found.made);
-    found.difference = same.difference;
-    found.stops = same.stops;
+    take(prove_same(source, found.made), found);
     return found;
 }
 
@@ -359,6 +366,8 @@ int main(int count, char** arguments) {
                 std::erase_if(reason, is_digit);
                 if (reasons[reason]++ == 0) examples[reason] = number;
             }
+            if (found.unkept_notes && reasons["no number keeps to the notes"]++ == 0)
+                examples["no number keeps to the notes"] = number;
             if (found.difference.empty()) continue;
             different++;
             const qd_program less = program ? shortened(source, target) : source;

@@ -90,4 +90,13 @@ TEST(Proof, SeesWhatDiffers) {
     EXPECT_GT(same.stops, 20);
 }
 
+// A note says what the user may not do. It is the program itself that selects register 12.
+TEST(Proof, ExcusesOnlyTheUser) {
+    qd_program other = written("97", "LBLA 12 STOI CLX 5 RTN");
+    other.warning = "I may select R0 to R9 only.";
+    const proof same = prove_same(written("67", "LBLA 12 STOI CLX RCL(I) RTN"), other);
+    EXPECT_TRUE(same.unkept_notes);
+    EXPECT_NE(same.difference, "");
+}
+
 }  // namespace

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <random>
 #include <stdexcept>
+#include <utility>
 
 #include "base/words.h"
 #include "owner.h"
@@ -62,7 +63,7 @@ public:
     proof run(const std::string& label, const std::set<std::string>& labels) {
         proof result;
         if (!start(label, result)) return result;
-        for (int stop = 0; stop < 5 && result.difference.empty(); stop++) {
+        for (int stop = 0; stop < 5 && result.difference.empty() && !excused; stop++) {
             const event seen = next(result);
             if (seen.kind != event_kind::stop || !result.difference.empty()) break;
             // Near the end of their range calculators overflow in the middle of a function.
@@ -90,6 +91,10 @@ public:
                 source.exchange_banks();
             const auto other = std::next(labels.begin(), random() % labels.size());
             if (!start(*other, result)) break;
+        }
+        if (excused) {
+            result.unkept_notes = result.stops < 2 && !harmless();
+            result.excused = std::exchange(result.difference, {});
         }
         // Long rows of functions, as nobody writes them, differ in the last digits.
         if (proof_tolerance > 0 && source.lost_digits) result.difference.clear();
@@ -172,13 +177,16 @@ private:
             LIMITS, [&](const auto& limit) { return limit.first && notes.told(limit.second); });
     }
 
+    // Times that are rounded, and a function that stops with an error, mislead nobody.
+    bool harmless() const { return source.odd_times || source.factorial_of_fraction; }
+
     // Until both stop. What the source shows on its way, the other shows, too, or stops for.
     event next(proof& result) {
         for (int shows = 0;; shows++) {
             if (shows == 50) return {event_kind::endless, {}, "never stops showing"};
             const event a = source.run(proof_patience);
             if (a.kind == event_kind::unsupported || a.kind == event_kind::endless) return a;
-            if (beyond_notes()) return {event_kind::unsupported, {}, "does what it may not"};
+            excused |= beyond_notes();
             // Nor can the target find the same where the source finds nothing.
             if (a.kind == event_kind::error && a.why.starts_with("no such")) return a;
             const event b = target.run(20 * proof_patience);
@@ -225,6 +233,7 @@ private:
         const size_t sum = std::ranges::find(sums, index) - sums.begin();
         // An HP-25 keeps no squares of y.
         if (uses.statistics && sum < sums.size() && target.sum_registers()[sum] < 0) return {};
+        if (place.empty() && notes.told("Only R0 selects the registers from R16 on")) return {};
         if (place.empty()) {
             return used && sum == sums.size() ? "the notes do not say where " + name + " is" : "";
         }
@@ -247,6 +256,7 @@ private:
     bool one_more;  // number can be on the stack below the result
     bool others_below = one_more;
     bool rounded = false;  // a sum of times
+    bool excused = false;  // by a note, whatever differs
     std::array<decimal, 128> at_first;
 };
 
@@ -261,16 +271,27 @@ proof prove(const qd_program& source, const machine& target, const owner& notes,
             if (has_word("gto gsb solve integral", step.what))
                 starts.erase(label_text(step.operand));
     proof all;
-    for (const std::string& start : starts)
-        for (unsigned i = 0; i < 8; i++) {
+    for (const std::string& start : starts) {
+        // What is wrong with all numbers is the program's own doing, and no note excuses that.
+        unsigned unkept = 0;
+        for (unsigned i = 0; i < 8 || (i == unkept && i < 64); i++) {
             const proof one =
                 pair_of_machines(first, target, uses, notes, seed * 97 + i).run(start, starts);
             all.stops += one.stops;
+            unkept += one.unkept_notes;
+            if (!one.excused.empty()) all.excused = one.excused;
             if (one.difference.empty()) continue;
             all.difference = (start.empty() ? "from the top" : "from " + start) + ", stop " +
                              std::to_string(one.stops) + ": " + one.difference;
             return all;
         }
+        all.unkept_notes = unkept == 64 && !all.excused.empty();
+        if (all.unkept_notes) {
+            all.difference = "no number keeps to the notes: " + all.excused;
+            return all;
+        }
+        all.excused.clear();
+    }
     return all;
 }
 

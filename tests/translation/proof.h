@@ -19,8 +19,10 @@ qd_program laid_out_behind(std::string_view model, const command_sequence& subst
                            std::string_view next_command, std::string_view rest);
 
 struct proof {
-    std::string difference;  // empty: none was found
-    int stops = 0;           // that were compared; 0: nothing was proven
+    std::string difference;     // empty: none was found
+    int stops = 0;              // that were compared; 0: nothing was proven
+    bool unkept_notes = false;  // whatever its user keys
+    std::string excused;        // what differs where they were not kept
 };
 
 // Starts both at every entry with the same stack and registers, and goes on from stop to stop, with
