@@ -207,7 +207,9 @@ private:
             if (now.low < 0 && now.fraction != 0) now = ANYTHING;
         }
         if (zero) {
-            add(command.next, without(now, 0));
+            // All but the HP-65 skip at a zero in front of the fraction.
+            const bool fraction = now.fraction != 0 && command.name != "DSZ:SKIP2";
+            add(command.next, fraction ? within(now, 1, counter_limit) : without(now, 0));
             add(command.skip, within(now, 0, 0));
             return;
         }

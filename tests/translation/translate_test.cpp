@@ -107,6 +107,9 @@ TEST(Translate, RefusesWithASentence) {
         // Its user could keep to R9, but not the program.
         {"29c", "95c", "LBL1 19 STO0 0 LBL2 RCL(I) + DSZ GTO2 RTN",
          "The program selects register 16 through I, which is another one here."},
+        // Nor can anybody keep this one from counting with a fraction.
+        {"67", "34c", "LBLA 4.5 STOI 1 LBL1 RCLI * DSZI GTO1 RTN LBLB STOI RCL(I) RTN",
+         "What stands for DSZI at step 10 needs more free registers."},
         {"15c", "34c",
          "LBLA GSB1 RTN LBL1 GSB2 RTN LBL2 GSB3 RTN LBL3 GSB4 RTN LBL4 GSB5 RTN LBL5 GSB6 RTN "
          "LBL6 INTEGRATEB RTN LBLB X^2 RTN",

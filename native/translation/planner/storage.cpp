@@ -166,7 +166,8 @@ bool command_writer::write_counter() {
         if (value.fraction % 100) rule.step = value.fraction % 100;
     }
     if (!whole_counters && use_recipe(plan_counter(site(), rule))) return true;
-    if (at_zero && there && use_recipe(plan_whole_counter(site(), up))) {
+    const bool keeps_whole = own_counter_values(flow)[at].fraction == 0;
+    if (at_zero && there && keeps_whole && use_recipe(plan_whole_counter(site(), up))) {
         tell("Counters must hold whole numbers.");
         return true;
     }
