@@ -42,7 +42,7 @@ std::vector<rom_line> read_object_file(const std::string& text, int arch, std::s
         return ops->parse_listing_line ? ops->parse_listing_line(line) : std::nullopt;
     };
     std::vector<std::string> lines;
-    std::istringstream in(text.starts_with("\xEF\xBB\xBF") ? text.substr(3) : text);
+    std::istringstream in(text);
     for (std::string line; std::getline(in, line);) lines.push_back(line);
     // Between the words of a listing there are lines of its own; in a dump such a line is a lost
     // word.

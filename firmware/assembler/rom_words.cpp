@@ -5,6 +5,7 @@
 #include "assemble.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "base/unicode.h"
 #include "engine/module_file.h"
 #include "engine/tables.h"
 #include "object_file.h"
@@ -43,15 +44,15 @@ std::vector<rom_line> module_words(const std::string& path, int arch, std::strin
 }  // namespace
 
 std::vector<rom_line> read_rom_words(const std::string& path, int arch, std::string& error) {
-    const auto text = read_whole(path, module_file_limit);
-    if (!text) {
+    const auto bytes = read_whole(path, module_file_limit);
+    if (!bytes) {
         error = "the file cannot be read, or is too large";
         return {};
     }
-    if (path.ends_with(".asm")) return assembled(*text, arch, error);
-    if (text->starts_with("MOD1") || text->starts_with("MOD2"))
+    if (path.ends_with(".asm")) return assembled(plain_text(*bytes), arch, error);
+    if (bytes->starts_with("MOD1") || bytes->starts_with("MOD2"))
         return module_words(path, arch, error);
-    return read_object_file(*text, arch, error);
+    return read_object_file(plain_text(*bytes), arch, error);
 }
 
 std::string missing_words(const std::vector<rom_line>& words, int arch) {

@@ -64,6 +64,11 @@ std::optional<std::string> read_whole(const std::string& path, size_t limit) {
     return bytes;
 }
 
+std::optional<std::string> read_text(const std::string& path, size_t limit) {
+    const auto bytes = read_whole(path, limit);
+    return bytes ? std::optional(plain_text(*bytes)) : std::nullopt;
+}
+
 std::string folder_of(std::string_view path) {
     const size_t slash = path.rfind('/');
     return slash == std::string_view::npos ? std::string() : std::string(path.substr(0, slash + 1));

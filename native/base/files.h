@@ -21,6 +21,8 @@ std::string named_file(const std::string& folder, const std::string& name);
 // The whole file, or nothing when it cannot be read, is no regular file, or holds more than `limit`
 // bytes.
 std::optional<std::string> read_whole(const std::string& path, size_t limit);
+// The same of a text, whatever editor saved it (plain_text). It may still hold bytes of 0.
+std::optional<std::string> read_text(const std::string& path, size_t limit);
 
 // Everything up to and including the last "/", empty without one.
 std::string folder_of(std::string_view path);

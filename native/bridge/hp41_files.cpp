@@ -15,7 +15,7 @@ bool qdq_hp41_export_lod(qdq_app* app, const std::string& path, std::string& err
 }
 
 bool qdq_hp41_import_dump(qdq_app* app, const std::string& path, std::string& error) {
-    const auto text = read_whole(path, longest_dump);
+    const auto text = read_text(path, longest_dump);
     if (!text) error = "The file cannot be read, or is no DM41 dump.";
     return app && text && qd_hp41_import_dump(*app, *text, error);
 }

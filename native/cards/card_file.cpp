@@ -82,7 +82,7 @@ bool qd_card_is_second_side(const crc_card& side) {
 }
 
 std::optional<hp65_card> qd_hp65_card_file(const std::string& path) {
-    const auto text = read_whole(path, largest_file);
+    const auto text = read_text(path, largest_file);
     if (!text || text->find('\0') != std::string::npos) return std::nullopt;
     const auto [line, begin] = find_lettering(*text);
     hp65_card card{text->substr(0, line), {}};

@@ -87,7 +87,7 @@ bool qd_card_translation_candidate(const qdq_app& app, const qd_card_entry& entr
 }
 
 std::optional<std::string> read_hp65_card(const std::string& path) {
-    auto text = path.empty() ? std::nullopt : read_whole(path, largest_card);
+    auto text = path.empty() ? std::nullopt : read_text(path, largest_card);
     if (text && text->find('\0') != std::string::npos) return std::nullopt;
     return text;
 }

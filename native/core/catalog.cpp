@@ -94,7 +94,7 @@ std::string why_missing(const std::string& path, const std::string& name) {
 std::map<std::string, size_t> variant_ranks(const std::string& folder) {
     std::map<std::string, size_t> ranks;
     std::istringstream lines(
-        read_whole(folder + "/variants.txt", variant_list_limit).value_or(std::string()));
+        read_text(folder + "/variants.txt", variant_list_limit).value_or(std::string()));
     for (std::string line; std::getline(lines, line);)
         if (const auto name = trim(line); !name.empty())
             ranks.emplace(std::string(name), ranks.size());

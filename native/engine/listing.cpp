@@ -39,7 +39,7 @@ void attach(sim_handle& sim, const rom_line& line, std::string_view text) {
 }  // namespace
 
 bool sim_read_listing_file(sim_handle& sim, const std::string& path) {
-    const auto file = read_whole(path, longest_file);
+    const auto file = read_text(path, longest_file);
     if (!file) {
         std::fputs("error opening listing file\n", stderr);
         return false;

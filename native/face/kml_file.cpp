@@ -171,7 +171,6 @@ void kml_reader::rectangle(std::optional<kml_rect_t>& target, bool is_card) {
 }
 
 std::optional<kml_t> read_kml_text(std::string_view text, std::string& message) {
-    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
     kml_reader reader(text);
     try {
         return reader.file();
@@ -183,7 +182,7 @@ std::optional<kml_t> read_kml_text(std::string_view text, std::string& message) 
 
 std::optional<kml_t> read_kml_file(const std::string& path, std::string& message) {
     constexpr size_t longest_file = 1 << 20;
-    const auto text = read_whole(path, longest_file);
+    const auto text = read_text(path, longest_file);
     if (!text) {
         message = path + ": The skin file cannot be read, or is larger than 1 MiB.";
         return std::nullopt;

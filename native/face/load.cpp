@@ -34,7 +34,6 @@ std::unique_ptr<qd_face> load_face(const std::string& path, std::string_view tex
     try {
         face_file::need(text.size() <= largest_file && text.find('\0') == text.npos,
                         "invalid path, file too large or embedded NUL");
-        if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
         reading = true;
         read_lines(r, text);
         reading = false;
@@ -51,7 +50,7 @@ std::unique_ptr<qd_face> load_face(const std::string& path, std::string_view tex
 }  // namespace
 
 std::unique_ptr<qd_face> qd_face_load(const std::string& path, std::string& message) {
-    const auto text = read_whole(path, largest_file);
+    const auto text = read_text(path, largest_file);
     if (text) return qd_face_load_bytes(path, *text, message);
     message = printable(path) + ": Cannot read face file";
     return nullptr;

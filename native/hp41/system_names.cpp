@@ -65,7 +65,7 @@ struct address_book {
     explicit address_book(const std::string& labels_file) {
         for (const system_name& known : known_addresses)
             addresses[place_of(known.name)] = known.address;
-        if (const auto text = read_whole(labels_file, labels_file_limit)) read(*text);
+        if (const auto text = read_text(labels_file, labels_file_limit)) read(*text);
         for (size_t n = 0; n < addresses.size(); ++n)
             if (addresses[n] >= 0) first_name.try_emplace(addresses[n], n);
     }

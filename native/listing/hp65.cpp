@@ -55,7 +55,6 @@ bool ends_program(const Line& line) {
 // Those of the program, without step numbers such as "012:" and without blank lines.
 std::optional<std::vector<Line>> lines_of(std::string_view text) {
     if (text.size() > text_limit) return std::nullopt;
-    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
     std::vector<Line> lines;
     for (auto line : words(text, "\r\n")) {
         const size_t digits = std::min(line.find_first_not_of("0123456789"), line.size());

@@ -190,7 +190,6 @@ private:
 }  // namespace
 
 std::optional<qd_program> parse_listing(std::string_view text, std::string& error) {
-    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
     Parser parser(text, error);
     if (!parser.parse()) return std::nullopt;
     return std::move(parser.program);

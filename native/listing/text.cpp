@@ -8,28 +8,6 @@
 
 namespace {
 constexpr size_t listing_limit = 1 << 20;
-
-// The character at the start of UTF-16 text; nothing where it is none.
-std::optional<char32_t> take_utf16(std::string_view& text, bool big_endian) {
-    const auto unit = [&](size_t at) {
-        const auto a = static_cast<unsigned char>(text[at]);
-        const auto b = static_cast<unsigned char>(text[at + 1]);
-        return static_cast<char32_t>(big_endian ? a << 8 | b : b << 8 | a);
-    };
-    if (text.size() < 2) return std::nullopt;
-    char32_t character = unit(0);
-    size_t length = 2;
-    if (character >= 0xD800 && character < 0xE000) {
-        if (character >= 0xDC00 || text.size() < 4) return std::nullopt;
-        const char32_t low = unit(2);
-        if (low < 0xDC00 || low >= 0xE000) return std::nullopt;
-        character = 0x10000 + ((character - 0xD800) << 10) + (low - 0xDC00);
-        length = 4;
-    }
-    text.remove_prefix(length);
-    return character;
-}
-
 }  // namespace
 
 std::optional<std::string> qd_listing_decode(std::string_view bytes, std::string& error) {
@@ -37,15 +15,13 @@ std::optional<std::string> qd_listing_decode(std::string_view bytes, std::string
         error = "Program listing exceeds 1 MiB.";
         return std::nullopt;
     }
-    const bool little = bytes.starts_with("\xFF\xFE"), big = bytes.starts_with("\xFE\xFF");
-    if (little || big) bytes.remove_prefix(2);
-    if (bytes.starts_with("\xEF\xBB\xBF")) bytes.remove_prefix(3);
+    const std::string plain = plain_text(bytes);
     std::string text;
-    text.reserve(bytes.size());
+    text.reserve(plain.size());
     int line = 1;
     char32_t before = 0;
-    while (!bytes.empty()) {
-        const auto character = little || big ? take_utf16(bytes, big) : take_valid_character(bytes);
+    for (std::string_view rest = plain; !rest.empty();) {
+        const auto character = take_valid_character(rest);
         if (!character || *character == 0) {
             error = format_text("Line %d: invalid Unicode in program listing.", line);
             return std::nullopt;

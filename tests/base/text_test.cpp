@@ -4,6 +4,8 @@
 
 #include <clocale>
 
+#include "base/unicode.h"
+
 TEST(Numbers, ReadTheWholeTextWhateverTheLocale) {
     std::setlocale(LC_ALL, "de_DE.UTF-8");  // harmless where it is not installed
     EXPECT_EQ(parse_number("+1.5"), 1.5);
@@ -21,4 +23,17 @@ TEST(Text, IsCutBetweenCharacters) {
     EXPECT_EQ(cut_at_character("aü", 2), "a");
     EXPECT_EQ(cut_at_character("aü", 3), "aü");
     EXPECT_EQ(printable("a\x1b[2J"), "a?[2J");
+}
+
+TEST(Text, IsReadFromFilesOfManyEditors) {
+    using namespace std::string_view_literals;
+    const std::pair<std::string_view, std::string_view> files[] = {
+        {"\uFEFFa\r\n\xFC\x1A\x1A", "a\r\n\xFC"},
+        {"\xFF\xFE\x42\x26\x3D\xD8\x00\xDE\x1A\0"sv, "♂😀"},
+        {"\xFE\xFF\0a\0\0\xD8\x3D"sv, "a\0\xFF"sv},
+        {"a\rb\r", "a\nb\n"},
+        {"a\rb\n", "a\rb\n"},
+        {"\x1A", ""},
+    };
+    for (const auto& [bytes, text] : files) EXPECT_EQ(plain_text(bytes), text);
 }

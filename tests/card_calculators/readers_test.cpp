@@ -231,7 +231,7 @@ struct Collection : Cards {
             side.words[1] = number;
             ASSERT_TRUE(qd_magcard_write(folder + std::to_string(number), side));
         }
-        ASSERT_TRUE(qd_hp65_card_file_write(folder + "65", "PROG 4\n23\n11\n61\n24\n"));
+        ASSERT_TRUE(qd_hp65_card_file_write(folder + "65", "\uFEFFPROG 4\n23\n11\n61\n24\n"));
         for (const char* file : {"5", "6", "65"}) {
             qd_card_entry entry;
             entry.hp65 = file == std::string("65");

@@ -15,7 +15,7 @@ TEST(Catalog, ListsPreparedCalculators) {
     mini.add("15c", "15c", MiniCalculator::skin("15c"));
     mini.add("mend", "mend", MiniCalculator::skin("other"));  // for another model
     mini.add("with space", "with space", skin);
-    mini.write("variants.txt", "mini-night\nmini-day\n");
+    mini.write("variants.txt", "\uFEFFmini-night\nmini-day\n");
 
     std::string found;
     for (const auto& entry : catalog_scan(mini.root))

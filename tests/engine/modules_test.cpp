@@ -270,7 +270,7 @@ TEST(modules, take_their_labels_from_a_file_beside_them) {
     const std::string good = "0 1 123 START\n# a note\n\n1 2 FfF _end.$-9\r\n";
     const std::pair<std::string, std::string> files[] = {
         {digest + good, "0/0/123/START 1/1/fff/_end.$-9 "},
-        {digest + "0 1 123 LAST", "0/0/123/LAST "},
+        {"\uFEFF" + digest + "0 1 123 LAST\x1A", "0/0/123/LAST "},
         {"0" + digest.substr(1) + good, ""},
         {digest + good + "0 1 123 AGAIN\n", ""},
         {digest + good + "2 1 000 PAGE\n", ""},

@@ -53,9 +53,7 @@ TEST(FaceReader, TakesLinesApart) {
     EXPECT_EQ(face->items[0].fill, 0xFFFF0000);
     EXPECT_EQ(face->items[1].line, 12u);
 
-    EXPECT_EQ(load_face_text("\uFEFF" + small_face + "text 50 180 10 #ff0000 center \"x\xB2\"")
-                  ->items[0]
-                  .text,
+    EXPECT_EQ(load_face_text(small_face + "text 50 180 10 #ff0000 center \"x\xB2\"")->items[0].text,
               "x\u00B2")
         << "written on Windows";
 

@@ -162,14 +162,13 @@ TEST(Kml, RefusesFilesThatCannotBeRead) {
 
 TEST(Kml, ReadsWhatWindowsWrote) {
     const std::string path = std::filesystem::temp_directory_path() / "qdq_kml_windows.kml";
-    std::ofstream(path) << "# \xA9 1999 J\xFCrgen\r\nglobal title \"K\xF6ln \x96 \x80\"\r\n"
-                           "author \"J\u00FCrgen\" end\r\n";
+    std::ofstream(path) << "\uFEFF# \xA9 1999 J\xFCrgen\r\nglobal title \"K\xF6ln \x96 \x80\"\r\n"
+                           "author \"J\u00FCrgen\" end\r\n\x1A";
     std::string message;
     const auto kml = read_kml_file(path, message);
     ASSERT_TRUE(kml) << message;
     EXPECT_EQ(kml->title, "K\u00F6ln \u2013 \u20AC");
     EXPECT_EQ(kml->author, "J\u00FCrgen");
-    EXPECT_EQ(read("\uFEFFglobal title \"x\" end").title, "x");
     EXPECT_EQ(refusal("global \xFC end"), "1: invalid character\nglobal \u00FC end");
     std::filesystem::remove(path);
 }

@@ -83,7 +83,7 @@ TEST(SystemNames, ComeFromTheListingsThatTheUserHas) {
     std::filesystem::create_directories(folder);
     m.sim->qcf_path = folder + "41cx.qcf";
     std::ofstream(folder + "hp41-labels.txt")
-        << "; the mainframe\r\nMASK 2C88\r\nmemchk 0x0205\nUNKNOWN 1234\nMOD 12345\nRND x\n";
+        << "\uFEFFMASK 2C88\r\n; the mainframe\r\nmemchk 0x0205\nUNKNOWN 1234\nMOD 12345\nRND x\n";
     EXPECT_EQ(qd_breakpoint_lookup_name(*m.sim, "deexp"), 0x088C);
     EXPECT_EQ(qd_breakpoint_lookup_name(*m.sim, "mask"), 0x2C88);
     EXPECT_EQ(qd_breakpoint_label(*m.sim, 0x0205), "MEMCHK");

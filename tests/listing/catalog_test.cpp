@@ -136,7 +136,6 @@ TEST(HP65, ReadsCards) {
         {"PROG 2\n23\n35   01\n", 2, 2},
         {"PROG 0\n", 0, 0},
         {"PROG 2\r\n001: 23\r\n002: 11\r\nHELP 1\r\nanything", 2, 2},
-        {"\xEF\xBB\xBFPROG 1\r\n23\r\n", 1, 1},
         {lettered.c_str(), 1, 1},
         {"PROG 2\n23\n11\n24\n", -1, 3},
         {"PROG 3\n23\n11\n", -1, 2},

@@ -35,7 +35,7 @@ TEST(Parser, ReadsListingsWithPlainHeaders) {
         {"model: 16c\ng #B  43 6 # a comment", "16c: [g #B|43 6]"},
         {"model: 15c\ng #B  43 6", "line 2: no keycodes"},
         {"title: x\n1 2", "line 2: the listing must start with \"model:\""},
-        {"\xEF\xBB\xBF", "the listing has no \"model:\" line"},
+        {"", "the listing has no \"model:\" line"},
         {"model: 15c", "the listing has no steps"},
         {"model: 15c\ncolour: red", "line 2: unknown header \"colour\""},
         {"model: 15c\n1 2 3 4 5 6 7 8", "line 2: more than 6 keycodes"},

@@ -56,7 +56,7 @@ std::optional<private_label> parse_label(std::string_view line, int page_count) 
 
 std::vector<private_label> read_private_labels(const std::string& module_path,
                                                std::string_view digest, int page_count) {
-    const auto text = read_whole(module_path + ".sym", file_limit);
+    const auto text = read_text(module_path + ".sym", file_limit);
     if (!text) return {};
     std::string_view rest = *text;
     if (take_line(rest) != digest) return {};

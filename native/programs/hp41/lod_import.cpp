@@ -67,13 +67,12 @@ std::optional<std::string> system_of(const lod_line& line) {
 
 std::optional<std::vector<lod_line>> read_lines(const std::string& path, std::string& text,
                                                 std::string& error) {
-    auto read = read_whole(path, longest_lod);
+    auto read = read_text(path, longest_lod);
     if (!read) {
         error = "The file cannot be read, or is no V41 configuration.";
         return std::nullopt;
     }
     text = std::move(*read);
-    if (text.starts_with("\xEF\xBB\xBF")) text.erase(0, 3);
     return read_lod(text, error);
 }
 
