@@ -12,14 +12,12 @@ namespace {
 
 QString stampOf(const QString& cards) {
     QString stamp;
-    for (const QFileInfo& one : QDir(cards).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        const QFileInfo manifest(one.filePath() + "/manifest.xml");
-        if (manifest.exists())
+    for (const QFileInfo& one : QDir(cards).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))
+        for (const QFileInfo& manifest : QDir(one.filePath()).entryInfoList({"manifest.xml"}))
             stamp += QString("%1 %2 %3\n")
                          .arg(manifest.size())
                          .arg(manifest.lastModified().toMSecsSinceEpoch())
                          .arg(manifest.filePath());
-    }
     return stamp;
 }
 

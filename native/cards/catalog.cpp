@@ -32,7 +32,7 @@ private:
 };
 
 struct Folder {
-    std::string name;
+    std::string name, manifest;
     bool listed = false;
 };
 
@@ -56,13 +56,13 @@ card_catalog qd_card_catalog_open(const std::string& path, const std::string& mo
     std::vector<Folder> folders;
     Names unreadable, too_many;
     for (const std::string& name : names_in(path)) {
-        if (name.size() > longest_name || !file_exists(path + '/' + name + "/manifest.xml"))
-            continue;
+        const std::string manifest = named_file(path + '/' + name + '/', "manifest.xml");
+        if (name.size() > longest_name || !file_exists(manifest)) continue;
         if (folders.size() == most_folders) {
             too_many.add(format_text("folders past the first %zu", most_folders));
             break;
         }
-        folders.push_back({name, is_listed(name)});
+        folders.push_back({name, manifest, is_listed(name)});
     }
     std::ranges::sort(folders, [](const Folder& a, const Folder& b) {
         if (a.listed != b.listed) return a.listed;
@@ -78,7 +78,7 @@ card_catalog qd_card_catalog_open(const std::string& path, const std::string& mo
             continue;
         }
         std::string error;
-        auto library = qd_card_library_open(path + '/' + folder.name + "/manifest.xml", error);
+        auto library = qd_card_library_open(folder.manifest, error);
         if (!library) {
             unreadable.add(folder.name + " (manifest.xml can't be read. " + error + ")");
         } else if (cards + library->entries.size() > most_cards) {

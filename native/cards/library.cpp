@@ -172,7 +172,7 @@ std::optional<qd_card_library> qd_card_library_open(const std::string& path, std
 
 std::string qd_card_data_path(const qd_card_library& library, const qd_card_entry& entry) {
     if (entry.file.empty() || entry.file.find_first_of("/\\") != std::string::npos) return {};
-    const std::string path = library.directory + entry.file;
+    const std::string path = named_file(library.directory, entry.file);
     return file_exists(path) && std::ifstream(path) ? path : "";
 }
 

@@ -31,9 +31,13 @@ std::string value(const xml_element& element, const char* attribute) {
     return text ? std::string(cut_at_character(*text, longest_text)) : std::string();
 }
 
+std::string manifest_of(const std::string& folder) {
+    return named_file(folder + "/", "manifest.xml");
+}
+
 std::optional<Pack> read_pack(const std::string& folder, std::string& error) {
     constexpr xml_limits limits{1 << 20, 1024, 4, 8};
-    const auto text = read_whole(folder + "/manifest.xml", limits.bytes);
+    const auto text = read_whole(manifest_of(folder), limits.bytes);
     if (!text) {
         error = "Its manifest cannot be read.";
         return std::nullopt;
@@ -68,7 +72,7 @@ std::vector<std::string> folders_in(const std::string& folder) {
 
 std::vector<std::string> packs_in(const std::string& folder) {
     auto packs = folders_in(folder);
-    std::erase_if(packs, [](const auto& pack) { return !file_exists(pack + "/manifest.xml"); });
+    std::erase_if(packs, [](const auto& pack) { return !file_exists(manifest_of(pack)); });
     return packs;
 }
 
@@ -79,7 +83,7 @@ void add_pack(std::vector<CatalogEntry>& entries, const Pack& pack, const std::s
         if (entries.size() >= most_catalog_entries) return;
         const auto* own = catalog_find(entries, skin.model);
         if (!own) continue;
-        const std::string path = folder + "/" + skin.file;
+        const std::string path = named_file(folder + "/", skin.file);
         const auto info = checked_skin(path, own->name, stamp);
         if (!info) continue;
         CatalogEntry entry = *own;

@@ -14,7 +14,7 @@ protected:
         mini.add("mini-night", "mini", skin);
         pack("photos", R"(<pack name="Photos" kind="Vector">
             <skin model="mini" file="front.kml"/>
-            <skin model="mini" variant="Worn" file="worn.kml"/>
+            <skin model="mini" variant="Worn" file="WORN.KML"/>
             <skin model="97" file="front.kml"/>
             <skin model="mini" variant="Lost" file="lost.kml"/>
             </pack>)");
@@ -29,7 +29,7 @@ protected:
         const std::string place = "packs/" + name;
         mini.add(place, "front", MiniCalculator::skin("mini"));
         mini.write(place + "/worn.kml", MiniCalculator::skin("mini"));
-        mini.write(place + "/manifest.xml", manifest);
+        mini.write(place + "/MANIFEST.XML", manifest);  // as DOS wrote names
         std::filesystem::remove(mini.root + place + "/front.qcf");
     }
     std::string photos(const std::string& file) const { return mini.root + "packs/photos/" + file; }

@@ -219,8 +219,9 @@ TEST(CardSides, AreFoundByTheirNames) {
 
 TEST_F(Library, IsOneOfMany) {
     const std::string good = "<library version='1'>" + pac + "</library>";
-    for (const char* name : {"b", "C", "a", "listed"})
-        write(name + std::string("/manifest.xml"), good);
+    for (const char* name :
+         {"b/manifest.xml", "C/MANIFEST.XML", "a/manifest.xml", "listed/manifest.xml"})
+        write(name, good);
     write("models.json", R"({"card_packs": {"collections": [{"id": "LISTED"}]}})");
     std::string message;
     auto catalog = qd_card_catalog_open(folder, folder + "models.json", message);
