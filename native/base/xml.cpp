@@ -132,6 +132,7 @@ void append_element(std::string& out, const xml_element& element, size_t depth) 
 
 std::optional<xml_element> read_xml(std::string_view bytes, std::string& error,
                                     const xml_limits& limits) {
+    bytes = bytes.substr(0, bytes.find_last_not_of('\x1A') + 1);  // DOS ended texts with Ctrl-Z
     if (bytes.empty() || bytes.size() > limits.bytes || bytes.size() > INT_MAX) {
         error = bytes.empty() ? "The file is empty." : "The file is too large.";
         return std::nullopt;

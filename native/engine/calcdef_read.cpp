@@ -87,7 +87,7 @@ bool read_definition(definition_reader& reader, const std::string& path) {
     if (path.empty()) return reader.fail("missing QCF filename");
     if (!file_exists(path) || access(path.c_str(), R_OK) != 0)
         return reader.fail("cannot open QCF file: %s", path.c_str());
-    const auto bytes = read_whole(path, largest_file);
+    const auto bytes = read_text(path, largest_file);
     if (!bytes || bytes->empty() || bytes->find('\0') != std::string::npos) return false;
     const auto parsed = [](const std::string& text) {
         return xml_document(

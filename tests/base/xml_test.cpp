@@ -22,7 +22,7 @@ TEST(Xml, ReadsDocuments) {
         {"<a><b><c/></b><b d=''/></a>", "a(b(c))(b[d=])"},
         {"<x:a xmlns:x='u'/>", "x:a[xmlns:x=u]"},
         {"<a>\xC3\xA4</a>", "a{\xC3\xA4}"},
-        {"<?xml version='1.0'?>\r\n<a>\xE4 \x80</a>", "a{\u00E4 \u20AC}"},
+        {"<?xml version='1.0'?>\r\n<a>\xE4 \x80</a>\r\n\x1A", "a{\u00E4 \u20AC}"},
     };
     for (const auto& [document, expected] : cases) {
         std::string error;

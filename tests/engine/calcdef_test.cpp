@@ -191,7 +191,7 @@ TEST(Definition, GoodOnesLoad) {
              machine("arch='NUT' platform='Voyager' model='12c' unheard='of'", nut_clock),
              nut(nut_clock + many(262140, "<hybrid/>")),
              keyboard("<key hw_keycode=' 0x12' user_keycode=' 11'/>"),  // aligned with "-11"
-             "<!-- J\xFCrgen -->" + nut(nut_clock),                     // from an editor on Windows
+             "<!-- J\xFCrgen -->" + nut(nut_clock) + "\x1A",            // from an editor on Windows
          })
         EXPECT_EQ(refusal_of_text(text), "loaded") << text.substr(0, 400);
 }
