@@ -8,6 +8,7 @@
 #include "cards/catalog.h"
 #include "cards/library_card.h"
 #include "cards/library_order.h"
+#include "cards/picture/artwork.h"
 #include "cards/translation.h"
 
 namespace {
@@ -215,6 +216,13 @@ TEST(CardSides, AreFoundByTheirNames) {
     EXPECT_EQ(card_program_length("sd", "SD-03A2", true), 6u);
     EXPECT_EQ(card_program_length("ul-x", "12b", true), 2u);
     EXPECT_EQ(card_program_length("sd", "-1", true), 2u);
+}
+
+TEST_F(Library, HasPicturesThatWindowsSaved) {
+    write("card.vector", "\uFEFF[card]\r\ntitle: x\xB2\r\n");
+    const auto card = qd_card_vector_load_sidecar(folder + "card");
+    ASSERT_TRUE(card);
+    EXPECT_EQ(card->title, "x\u00B2");
 }
 
 TEST_F(Library, IsOneOfMany) {

@@ -5,6 +5,7 @@
 
 #include "base/files.h"
 #include "base/text.h"
+#include "base/unicode.h"
 
 namespace {
 
@@ -196,9 +197,9 @@ std::optional<qd_card_vector> qd_card_vector_read(std::string_view text, std::st
 
 std::optional<qd_card_vector> qd_card_vector_load_sidecar(const std::string& data_path) {
     if (data_path.empty()) return std::nullopt;
-    const auto text = read_whole(data_path + ".vector", largest_file);
+    const auto text = read_text(data_path + ".vector", largest_file);
     if (!text) return std::nullopt;
-    auto card = qd_card_vector_read(*text);
+    auto card = qd_card_vector_read(as_utf8(*text));
     // Cards of a collection are protected.
     if (card) card->tab1_intact = card->tab2_intact = false;
     return card;
