@@ -78,11 +78,13 @@ void remember(qdq_app& app, int program, const Steps& steps, const qd_listing_no
 // which.
 void remember_hp41_notes(qdq_app& app, int program, const qd_editor_draft& draft) {
     std::vector<std::string> there;
+    Steps written;  // of the draft's first program: bytes that tell distances are others there
     for (size_t index = 0; index < hp41_store.list(app).size(); ++index) {
         qd_editor_draft one;
         std::string ignored;
         hp41_store.read(app, static_cast<int>(index), one, ignored);
         there.push_back(digest_of(qd_active_model(app), one.rows));
+        if (static_cast<int>(index) == program) written = std::move(one.rows);
     }
     auto& [kept, gone] = app.attached.get<StoredNotes>();
     std::ranges::move(gone, std::back_inserter(kept));
@@ -95,8 +97,10 @@ void remember_hp41_notes(qdq_app& app, int program, const qd_editor_draft& draft
     for (auto first = begin, last = begin; first != end; first = last) {
         last = std::find_if(first, end, is_end_row);
         if (last != end) ++last;
-        remember(app, program, Steps(first, last), draft.notes, 0,
-                 static_cast<int>(first - begin) + 1, first == begin, last == end);
+        Steps steps(first, last);
+        if (first == begin && steps.size() == written.size()) steps = written;
+        remember(app, program, steps, draft.notes, 0, static_cast<int>(first - begin) + 1,
+                 first == begin, last == end);
     }
 }
 

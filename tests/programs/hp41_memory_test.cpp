@@ -573,6 +573,15 @@ TEST_F(Hp41Memory, KeepsCommentsWhereAStepHasSeveralNames) {
         shown.starts_with("# model: 41cx\n# title: Area\n01 LBL \"AA\"  # entry\n02 50\n"
                           "03 BYTES F2 0D 41\n04 X"))
         << shown;
+
+    // A label that has no text is written as bytes, which tell how far the one before is.
+    ASSERT_TRUE(editor.import("LBL \"BB\"  # entry\nBYTES C0 00 F3 00 42 0C\nEND\n") &&
+                editor.apply() && editor.edit("insert", 1, "59") && editor.apply())
+        << editor.message;
+    const std::string text = editor.text();
+    EXPECT_EQ(text,
+              "# model: 41cx\n01 LBL \"BB\"  # entry\n02 SIN\n"
+              "03 BYTES C0 01 F3 00 42 0C ; global label\n04 END\n");
 }
 
 TEST_F(Hp41Memory, TakesNoTypedNumberForThatOfAStep) {
