@@ -19,6 +19,18 @@ bool is_prog(std::string_view text) {
     return text.starts_with("PROG") && text.size() > 4 && is_blank(text[4]);
 }
 
+// Bytes of an HP-41 that have no text say themselves what they are.
+std::string_view comment_beside(std::string_view line) {
+    const std::string_view comment = line.substr(inline_comment(line));
+    if (line.find("BYTES ") == line.npos) return comment;
+    for (const std::string_view own : {"; global label", "; END"}) {
+        if (!comment.starts_with(own)) continue;
+        const auto written = trim(comment.substr(own.size()));
+        if (written.empty() || written[0] == '#') return written;
+    }
+    return comment;
+}
+
 class NotesReader {
 public:
     NotesReader(std::string_view text, std::string& error) : text_(text), error_(error) {}
@@ -72,7 +84,7 @@ private:
         note.index = number;
         note.before = std::move(pending_);
         pending_.clear();
-        note.beside = comment_text(line.substr(inline_comment(line)));
+        note.beside = comment_text(comment_beside(line));
         if (!note.before.empty() || !note.beside.empty()) notes.steps.push_back(std::move(note));
     }
 

@@ -582,6 +582,11 @@ TEST_F(Hp41Memory, KeepsCommentsWhereAStepHasSeveralNames) {
     EXPECT_EQ(text,
               "# model: 41cx\n01 LBL \"BB\"  # entry\n02 SIN\n"
               "03 BYTES C0 01 F3 00 42 0C ; global label\n04 END\n");
+    for (const std::string& typed :
+         {text, text.substr(0, text.find("\n04")) + "  # mine\n04 END\n"}) {
+        ASSERT_TRUE(editor.import(typed, true)) << editor.message;
+        EXPECT_EQ(editor.text(), typed);
+    }
 }
 
 TEST_F(Hp41Memory, TakesNoTypedNumberForThatOfAStep) {
