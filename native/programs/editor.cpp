@@ -257,12 +257,16 @@ bool qd_editor::import(std::string_view text, bool edited) {
     if (!is_open()) return fail(unread_message());
     if (text.size() > text_limit) return fail("Invalid or oversized listing.");
     qd_editor_draft next = empty_draft();
-    // Who deletes the whole text deletes the program, where that is possible.
-    const bool deletes = edited && kind_ == program_kind::hp41 && trim(text).empty();
+    // Who deletes the whole text, or all below its heading, deletes the program, where that is
+    // possible.
+    const std::string shown = this->text();
+    const auto heading = std::string_view(shown).substr(0, shown.find('\n'));
+    const bool deletes =
+        edited && kind_ == program_kind::hp41 && (trim(text).empty() || trim(text) == heading);
     message.clear();
     // Ours may have been edited elsewhere.
     const bool ours = edited || qd_listing_has_model_header(text);
-    if (!deletes && !(ours ? take_edited(*app_, text, this->text(), next, message, errors_)
+    if (!deletes && !(ours ? take_edited(*app_, text, shown, next, message, errors_)
                            : take_listing(*app_, text, next, message, errors_)))
         return false;
     // "#01 RCL 1" is a comment; our own listings can be of empty programs.

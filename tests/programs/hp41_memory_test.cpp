@@ -220,6 +220,12 @@ TEST_F(Hp41Memory, DeletesAProgramWithoutSteps) {
     ASSERT_TRUE(editor.edit("delete", 0, ""));
     EXPECT_TRUE(editor.apply()) << editor.message;
     EXPECT_EQ(names(), "ONE 10; ");
+
+    for (int twice = 0; twice < 2; ++twice) {  // the second time there is nothing to delete
+        ASSERT_TRUE(editor.import("# model: 41cx\n", true)) << editor.message;
+        EXPECT_TRUE(editor.apply()) << editor.message;
+        EXPECT_EQ(names(), "");
+    }
 }
 
 TEST_F(Hp41Memory, LeavesLabelsOnTheirKeys) {
