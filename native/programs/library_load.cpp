@@ -53,7 +53,7 @@ int load_listing(qdq_app& app, const std::string& bytes, bool replace_memory,
     program->warning.clear();
     if (qd_program_load(app, *program, {.replace = replace_memory}, report) != 0)
         return report.code;
-    remember_listing_notes(app, *text, *program);
+    remember_listing_notes(app, *text, *program, replace_memory);
     if (target == "65" && !translated) {
         report.message =
             format_text("Loaded and verified %d stored steps on the HP-65.", report.verified);

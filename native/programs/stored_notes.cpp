@@ -104,6 +104,29 @@ void remember_hp41_notes(qdq_app& app, int program, const qd_editor_draft& draft
     }
 }
 
+// Steps that were keyed in above the program that was there have pushed it down, with its comments.
+void take_what_is_below(const qdq_app& app, int program, Steps& steps, qd_listing_notes& notes) {
+    const auto& store = store_of(qd_progmem_catalog_for(app));
+    qd_editor_draft below;
+    std::string ignored;
+    if (!store.read(app, program, below, ignored) || below.rows.size() < steps.size()) return;
+    const Steps all = below.rows;
+    const int added = static_cast<int>(steps.size());
+    below.rows.erase(below.rows.begin(), below.rows.begin() + added);
+    const auto there = remembered_notes(app, program, below);
+    steps = all;
+    if (there.empty()) return;
+    auto moved = qd_listing_notes_edit(there, below.slot, 1, added, false).steps;
+    const auto first = std::ranges::find(moved, added + 1, &qd_listing_note::index);
+    const std::string between = notes.tail + there.header;
+    if (first != moved.end())
+        first->before.insert(0, between);
+    else if (!between.empty())
+        moved.push_back({added + 1, below.slot, between, ""});
+    std::ranges::move(moved, std::back_inserter(notes.steps));
+    notes.tail = there.tail;
+}
+
 std::vector<xml_element> save(const qdq_app& app, const sim_handle&) {
     const auto& kept = app.attached.get<StoredNotes>().listings;
     if (kept.empty()) return {};
@@ -121,7 +144,8 @@ std::function<void(qdq_app&)> read(std::span<const xml_element> saved, std::stri
 
 const StateSection listing_notes_section{"listing-notes", save, read};
 
-void remember_listing_notes(qdq_app& app, std::string_view text, const qd_program& loaded) {
+void remember_listing_notes(qdq_app& app, std::string_view text, const qd_program& loaded,
+                            bool alone) {
     std::string error;
     auto read = qd_listing_notes_read(text, error);
     if (!read) return;
@@ -136,10 +160,14 @@ void remember_listing_notes(qdq_app& app, std::string_view text, const qd_progra
                              static_cast<int>(programs.back().size()));
     }
     qd_listing_notes_finish(notes, *read);
-    for (const auto& program : programs) {
+    for (auto& program : programs) {
         const char slot = program.front().bank;
-        remember(app, slot ? slot - 'A' : 0, program, notes, slot, 1, &program == &programs.front(),
-                 &program == &programs.back());
+        const int index = slot ? slot - 'A' : 0;
+        qd_listing_notes own = notes;
+        if (&program != &programs.front()) own.header.clear();
+        if (&program != &programs.back()) own.tail.clear();
+        if (!alone) take_what_is_below(app, index, program, own);
+        remember(app, index, program, own, slot, 1, true, true);
     }
 }
 

@@ -5,8 +5,8 @@
 #include "core/sockets.h"
 #include "programs/program_store.h"
 
-// Of a listing that was keyed in as this program.
-void remember_listing_notes(qdq_app&, std::string_view text, const qd_program& loaded);
+// Of a listing that was keyed in as this program, alone or above what was there.
+void remember_listing_notes(qdq_app&, std::string_view text, const qd_program& loaded, bool alone);
 // Of a draft that is the program of this number now.
 void remember_draft_notes(qdq_app&, int program, const qd_editor_draft&);
 // Of the program of this number, as it was read.

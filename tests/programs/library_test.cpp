@@ -5,6 +5,7 @@
 
 #include "base/sha256.h"
 #include "keyed_double.h"
+#include "programs/editor.h"
 #include "programs/readback.h"
 
 namespace {
@@ -80,5 +81,24 @@ TEST_F(Library, LoadsWhatItsManifestKnows) {
     write("root.txt", listing + "\n");
     EXPECT_EQ(qd_program_library_load(*app, *library, 0, true, report), 5);
     EXPECT_EQ(report.message, "The program library's listing does not match its manifest.");
+}
+
+TEST_F(Library, LeavesTheCommentsOfWhatItIsKeyedInAbove) {
+    const std::string digest = write("root.txt", "# model: 67\n# a root\nLBL A\n√x  # of x\n");
+    const auto library =
+        manifest("<program model='67' title='Root' file='root.txt' sha256='" + digest + "'/>");
+    ASSERT_TRUE(library);
+    open("67");
+    qd_editor editor;
+    ASSERT_TRUE(editor.open(*app, 0));
+    ASSERT_TRUE(editor.import("# title: Mine\n# the first\nLBL 1\nSIN  # of an angle\n# the end"));
+    ASSERT_TRUE(editor.apply()) << editor.message;
+    translation_report report;
+    ASSERT_EQ(qd_program_library_load(*app, *library, 0, false, report), 0) << report.message;
+    ASSERT_TRUE(editor.open(*app, 0));
+    EXPECT_EQ(editor.text(),
+              "# model: 67\n# a root\n001 31 25 11  LBL A\n002 31 54     SQRT  # of x\n"
+              "# title: Mine\n# the first\n003 31 25 01  LBL 1\n004 31 62     SIN  # of an angle\n"
+              "005 84        R/S\n# the end\n");
 }
 }  // namespace
