@@ -11,6 +11,7 @@
 #include <QTreeView>
 #include <algorithm>
 
+#include "bridge/capabilities.h"
 #include "bridge/cards.h"
 #include "card_catalog.h"
 #include "message.h"
@@ -273,9 +274,17 @@ void CardLibraryWindow::load(qdq_card_id card) {
     // At W/PRGM it is refused, and the card in the reader stays.
     if (!qdq_card_can_record(app()) && !cardMayGo(host, this)) return;
     std::string message;
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    const bool loaded = qdq_cards_load(host.cards().get(), app(), card, message);
-    QGuiApplication::restoreOverrideCursor();
+    const auto run = [&] {
+        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+        const bool done = qdq_cards_load(host.cards().get(), app(), card, message);
+        QGuiApplication::restoreOverrideCursor();
+        return done;
+    };
+    // The program that it replaces may have been typed just now, and be in no file. An HP-41 keeps
+    // those that it has.
+    const bool adds = qdq_has_capability(app(), qdq_capability::hp41);
+    const bool loaded = adds ? run() : host.replaceCalculator(run);
+    if (message.empty()) return;  // the user keeps what could not be saved
     host.calculatorChanged();
     describe();
     const QString text = QString::fromStdString(message);

@@ -4,6 +4,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QCheckBox>
+#include <QDir>
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -16,6 +17,7 @@
 #include <QTreeView>
 
 #include "bridge/cards.h"
+#include "bridge/program_editor.h"
 #include "card_catalog.h"
 #include "core/app.h"
 #include "core/calculator.h"
@@ -23,6 +25,7 @@
 #include "face_widget.h"
 #include "main_window.h"
 #include "settings.h"
+#include "state_files.h"
 #include "tools/card_library_window.h"
 
 namespace {
@@ -184,6 +187,11 @@ TEST_P(CardMenus, OpenTheLibrary) {
     EXPECT_TRUE(says("No cards match your search."));
     EXPECT_FALSE(button("Show card"));
     search->clear();
+    const auto editor = qdq_pm_create();
+    if (hp65) {
+        ASSERT_TRUE(qdq_pm_open(*editor, face->app(), 0) && qdq_pm_convert(*editor, "1\n2\n+"));
+        ASSERT_TRUE(qdq_pm_apply(*editor)) << qdq_pm_message(*editor);
+    }
     const QImage empty = picture();
     EXPECT_TRUE(QTest::qWaitFor([&] { return button("Show card"); }));
     for (auto* one : library->findChildren<QPushButton*>())
@@ -192,6 +200,10 @@ TEST_P(CardMenus, OpenTheLibrary) {
     EXPECT_NE(picture(), empty);
     EXPECT_TRUE(window->action("Remove Card")->isVisible());
     EXPECT_EQ(window->action("Save Returned Card...")->isVisible(), hp65) << "only shown";
+    qdq_pm_close(*editor);
+    window->close();
+    const QDir states(qdq::StateFiles::folder(qdq::StateFiles::Saved));
+    EXPECT_EQ(states.entryList({"65-*-*.qsv"}).size(), hp65) << "with the program that it replaced";
 }
 
 // The user mends a manifest and opens the library again.
