@@ -176,7 +176,7 @@ begin:  gosub   lift
         reg=c   entry
         rtn
 
-; Makes room for a new x, unless the last key was ENTER or CLx.
+; Makes room for a new x, unless the last key but for FIX was ENTER or CLx.
 lift:   ? s=1   no_lift
         ?c goto lift1
         c=reg   z
@@ -459,7 +459,7 @@ set_fix:
         c=reg   state
         ac ex   s
         reg=c   state
-        goto    enable
+        golong  show
 
 ; ---------------------------------------------------------------------------------------------
 ; Calculating

@@ -94,6 +94,7 @@ TEST(calculator, keeps_a_stack_and_ten_memories) {
         {"9 sqrt LSTx +", "12.00000000"},
         {"3 ENTER 4 CLx 5 *", "15.00000000"},  // CLx and ENTER: the number replaces x
         {"3 ENTER 4 ENTER CLx RCL 0 +", "4.000000000"},
+        {"5 ENTER 4 CLx FIX 2 3 +", "8.00"},            // also when FIX comes between
         {"3 ENTER 4 ENTER CHS 2 * *", "-32.00000000"},  // everything else raises the stack
         {"6 STO 0 7 STO 9 CLx RCL 0 RCL 9 *", "42.00000000"},
         {"6 STO 3 1 +", "7.000000000"},
