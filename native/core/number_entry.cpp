@@ -177,10 +177,13 @@ std::optional<NumberEntry> plan_entry(const qdq_app& app, std::string_view text,
             return std::nullopt;
         return std::move(planner.plan);
     }
-    const auto value = qd_register_parse_real(number, notation.comma, error);
+    auto value = qd_register_parse_real(number, notation.comma, error);
     std::string ignored;
-    if (value ? ambiguous(number, notation.comma)
-              : qd_register_parse_real(number, !notation.comma, ignored).has_value()) {
+    const auto other =
+        value ? std::nullopt : qd_register_parse_real(number, !notation.comma, ignored);
+    if (other && number.find_first_not_of("+-.,0123456789") == number.npos) {
+        value = other;  // 12,5 and 1.234,56 can be nothing else
+    } else if (other || (value && ambiguous(number, notation.comma))) {
         error = fractions_are_written(notation.comma);
         return std::nullopt;
     }
