@@ -5,7 +5,7 @@
 
 struct OwnHome {
     OwnHome() {
-        for (const char* place : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"})
+        for (const char* place : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME"})
             qputenv(place, folder.path().toLocal8Bit());
         qputenv("XDG_RUNTIME_DIR", running.path().toLocal8Bit());  // where only its owner may look
     }
