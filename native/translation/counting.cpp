@@ -156,7 +156,9 @@ private:
         const bool in_x = recalled(i - 1) && !entered[i - 1];
         int first = i;
         const auto number = literal_before(in_x ? i - 1 : i, &first);
-        if (!number || std::trunc(*number) != *number || std::fabs(*number) > counter_limit)
+        // What is recalled behind CLX takes the place of the zero.
+        if (first == i || !number || std::trunc(*number) != *number ||
+            std::fabs(*number) > counter_limit)
             return false;
         if (!in_x && (first == 0 || entered[first] || !recalled(first - 1))) return false;
         const auto has = [&](char sign) { return name.find(sign) != name.npos; };
