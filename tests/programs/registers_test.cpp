@@ -192,6 +192,22 @@ TEST_F(Registers, OfAnHp16cHaveItsWordSize) {
     EXPECT_EQ(sim_read_ram(*app->machine.sim, 224), 0xAB'0089) << "its neighbours stay";
 }
 
+// Off or in program mode its display does not tell that it has integers, and a decimal number would
+// go over several of them.
+TEST_F(Registers, OfAnHp16cThatShowsNoNumber) {
+    ASSERT_NO_FATAL_FAILURE(open("16c", shows_by_key));
+    put("241", cells("000- "));
+    put("247", cells("2-16-"));
+    put("248", cells("0000 "));  // what ON shows
+    put("249", cells("  F h"));
+    app->machine.sim->running = true;
+    qd_run(*app, 1000);
+    put("224", 0x1234'5678);
+    EXPECT_EQ(set(row_kind::user, "R0", "5"), "");
+    EXPECT_EQ(sim_read_ram(*app->machine.sim, 224), 0x1234'0005);
+    EXPECT_EQ(value("R1"), "1234 h");
+}
+
 // The display shows the old X until a key is pressed; the report does not.
 TEST_F(Registers, ShowANewXBeforeTheDisplayDoes) {
     open("25");

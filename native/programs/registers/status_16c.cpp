@@ -6,6 +6,7 @@
 #include "core/copies.h"
 #include "core/display_text.h"
 #include "engine/memory.h"
+#include "programs/registers/voyager.h"
 
 namespace {
 
@@ -43,22 +44,31 @@ bool ask_integer_modes(const qdq_app& app) {
     sim_handle& sim = *app.machine.sim;
     if (!qd_active_model(app).starts_with("16") || sim_register(*sim.chips.front(), "awake") != 0)
         return false;
-    const auto shown = qd_stack_y_read(sim);
+    auto shown = qd_stack_y_read(sim);
     const auto& asked = app.attached.get<Asked>();
     const uint64_t contents = contents_of(sim);
-    if (!shown || !shown->integer || asked.contents == contents) return false;
+    if ((shown && !shown->integer) || asked.contents == contents) return false;
     asked.contents = contents;
 
-    constexpr int shift = 42, status = 48;
+    constexpr int on = 41, shift = 42, status = 48;
     std::string ignored;
     const auto copy = qd_open_twin(app, ignored);
     if (!copy) return false;
+    // Turned off, in program mode or with a message it shows no number; turned on it does.
+    const bool hidden = !shown;
+    for (int time = 0; time < 2 && !shown; ++time) {
+        qd_press(*copy, {on});
+        shown = qd_stack_y_read(*copy->machine.sim);
+    }
+    if (!shown) return false;
+    if (hidden) app.attached.get<KnownFormat>().last = shown;
+    if (!shown->integer) return hidden;
     qd_press(*copy, {shift});
     qd_hold(*copy, held_by_paste, {status});  // it is shown for as long as the key is held
     qd_run(*copy, static_cast<uint64_t>(sim.cycles_per_us * 0.2e6));
     const std::string text = qd_display_text(*copy);
     const auto told = read_status(trim(text));
-    if (!told || told == asked.told) return false;
+    if (!told || told == asked.told) return hidden;
     asked.told = told;
     return true;
 }

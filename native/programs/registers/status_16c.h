@@ -14,6 +14,6 @@ struct integer_modes {
 };
 // What it told last.
 std::optional<integer_modes> known_integer_modes(const qdq_app&);
-// Asks a silent copy, where an HP-16C shows integers and has worked since. True when it answers
-// something new.
+// Asks a silent copy, where an HP-16C shows integers, or no number, and has worked since. True when
+// it answers something new.
 bool ask_integer_modes(const qdq_app&);

@@ -178,11 +178,6 @@ void user_registers(report_builder& to, int index, const voyager_memory& memory)
         to.number(name(static_cast<int>(n)), in_ram(memory.registers[n]));
 }
 
-// The display tells how it shows numbers only while it shows one.
-struct KnownFormat {
-    mutable std::optional<qd_y_format> last;
-};
-
 }  // namespace
 
 register_format voyager_format(const register_source& source) {

@@ -3,6 +3,10 @@
 
 #include "programs/registers/source.h"
 
+// The display tells how it shows numbers only while it shows one.
+struct KnownFormat {
+    mutable std::optional<qd_y_format> last;
+};
 register_format voyager_format(const register_source&);
 
 // Where a register of an HP-15C holds the name of a matrix in place of a number.
