@@ -13,7 +13,8 @@ namespace {
 // "FF h": the letter after the blank names the radix.
 std::optional<int> radix_of(std::string_view shown) {
     if (shown.ends_with('.')) shown.remove_suffix(1);
-    if (shown.size() < 3) return std::nullopt;
+    // A program's step has a line behind its number, and its keycode may be "b" or "d".
+    if (shown.size() < 3 || shown.find('-', 1) != shown.npos) return std::nullopt;
     const size_t radix = std::string_view("hdob").find(shown.back());
     shown.remove_suffix(1);
     if (shown.ends_with('.')) shown.remove_suffix(1);

@@ -103,4 +103,13 @@ TEST(StackLine, FindsTheModeThatADisplayIsIn) {
     EXPECT_FALSE(qd_stack_y_read(*sim)) << "and 3,44 is not";
 }
 
+TEST(StackLine, TakesNoStepForAnInteger) {
+    const auto sim = voyager("16c");
+    constexpr uint64_t zero = 0x3F, one = 0x06, four = 0x66, minus = 0x40, b = 0x7C;
+    sim->display_segments = {0, zero, zero, one, minus, 0, 0, four, four, 0, b};
+    EXPECT_FALSE(qd_stack_y_read(*sim)) << "001- 44 b is STO B";
+    sim->display_segments = {0, 0, 0, 0, 0, 0, 0, minus, one, 0, b};
+    EXPECT_TRUE(qd_stack_y_read(*sim)) << "-1 b";
+}
+
 }  // namespace
