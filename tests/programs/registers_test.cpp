@@ -239,6 +239,15 @@ TEST_F(Registers, LeftForAProgram) {
               "The loaded program would leave no room for register R2, used at step 2.");
     put("254", 227);
     EXPECT_TRUE(qd_program_check_registers(*app, program, report));
+
+    // An HP-16C that shows integers has others than the program will find.
+    open("16c", shows_by_key);
+    put("241", cells(" FF h"));
+    app->machine.sim->running = true;
+    qd_run(*app, 1000);
+    program.model = "16c";
+    program.translation.translated = true;
+    EXPECT_TRUE(qd_program_check_registers(*app, program, report)) << report.message;
 }
 
 TEST_F(Registers, AsTextForTheClipboard) {

@@ -60,10 +60,12 @@ std::vector<std::string> registers_of(const source_command& command, const qd_pr
 bool qd_program_check_registers(const qdq_app& app, const qd_program& program,
                                 translation_report& report) {
     const program_flow flow = describe_flow(program);
+    // What is translated runs in floating-point mode, whatever the calculator is in now.
     const bool floating =
-        program.model.starts_with("16c") && std::ranges::any_of(flow.commands, [](const auto& one) {
-            return one.name.starts_with("FIX") || one.name == "SCI6";
-        });
+        program.model.starts_with("16c") &&
+        (program.translation.translated || std::ranges::any_of(flow.commands, [](const auto& one) {
+             return one.name.starts_with("FIX") || one.name == "SCI6";
+         }));
     std::vector<std::string> there;
     if (floating) {
         for (int number = 0; number < std::min(floating_registers(app), 32); ++number)
