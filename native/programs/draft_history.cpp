@@ -27,3 +27,11 @@ void draft_history::reload(qd_editor_draft there) {
     drafts_ = applied_;
     now_ = held_;
 }
+
+void draft_history::cleared(qd_editor_draft there) {
+    there.action = "clear program";
+    const auto behind = applied_.begin() + static_cast<long>(++held_);
+    applied_.insert(behind, std::make_shared<qd_editor_draft>(std::move(there)));
+    drafts_ = applied_;
+    now_ = held_;
+}

@@ -13,6 +13,7 @@ class draft_history {
 public:
     bool empty() const { return drafts_.empty(); }
     const qd_editor_draft& now() const { return *drafts_[now_]; }
+    const qd_editor_draft& held() const { return *applied_[held_]; }
     // The calculator holds another version.
     bool pending() const { return drafts_[now_] != applied_[held_]; }
 
@@ -28,6 +29,8 @@ public:
     void applied(std::vector<changed_program>);
     // Back to the version that the calculator holds, as it was read there.
     void reload(qd_editor_draft);
+    // The calculator has lost the version that it held: Undo brings that back.
+    void cleared(qd_editor_draft there);
 
 private:
     using versions = std::vector<std::shared_ptr<qd_editor_draft>>;

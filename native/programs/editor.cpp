@@ -31,6 +31,9 @@ bool same_draft(const qd_editor_draft& a, const qd_editor_draft& b) {
            std::ranges::equal(a.other_slots, b.other_slots, same_step) &&
            qd_listing_notes_equal(a.notes, b.notes);
 }
+bool is_empty(const qd_editor_draft& draft) {
+    return static_cast<size_t>(draft.unused) == draft.rows.size();
+}
 }  // namespace
 
 bool qd_editor::fail(std::string reason) {
@@ -49,7 +52,10 @@ bool qd_editor::open(qdq_app& app, int index) {
     if (!same || (kind_ == program_kind::hp95c && index != index_)) history_ = {};
     auto there = read(app, index);
     if (!there) return false;
-    history_.reload(std::move(*there));
+    // Many calculators forget their program when they are switched off.
+    const bool lost = kind_ != program_kind::hp41 && !history_.empty() && is_empty(*there) &&
+                      !is_empty(history_.held());
+    lost ? history_.cleared(std::move(*there)) : history_.reload(std::move(*there));
     message = opened_text();
     return true;
 }

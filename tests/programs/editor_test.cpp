@@ -85,6 +85,21 @@ TEST_F(Editor, TellsNothingOfACalculatorAtWork) {
     EXPECT_EQ(editor.changed_meanwhile(), true);
 }
 
+TEST_F(Editor, BringsBackAProgramThatTheCalculatorHasLost) {
+    for (const char* model : {"25", "34c"}) {
+        SCOPED_TRACE(model);
+        start(model, "SIN\nCOS  # of it");
+        const std::string text = editor.text();
+        KeyedDouble::clear(memory());  // as when it was off
+        ASSERT_TRUE(editor.open(*app, 0));
+        EXPECT_EQ(rows(), "");
+        EXPECT_FALSE(editor.pending());
+        EXPECT_EQ(editor.action(false), "clear program");
+        ASSERT_TRUE(editor.history(false) && editor.apply()) << editor.message;
+        EXPECT_EQ(editor.text(), text);
+    }
+}
+
 TEST_F(Editor, BringsBackWhatApplyHasReplaced) {
     for (const char* model : {"15c", "25", "95c"}) {
         SCOPED_TRACE(model);
