@@ -30,6 +30,12 @@ struct hp75_devices {
         bool restored =
             false;  // from a saved state: it goes on where it was when it is switched on
     };
+    // Unless another device has got its address meanwhile: both would take what is sent there, and
+    // a disc what is printed.
+    template <class Device>
+    bool goes_on(const Place<Device>& place) const {
+        return place.on || (place.restored && !is_taken(place.device.loop_address()));
+    }
     std::array<Place<hp75_drive>, 2> drives{{{hp75_drive("HDRIVE1")}, {hp75_drive("HDRIVE2")}}};
     Place<hp75_printer> printer;
     Place<hp75_doslink> doslink;
@@ -37,4 +43,7 @@ struct hp75_devices {
 
     std::vector<uint8_t> save() const;
     void load(std::span<const uint8_t> blocks);
+
+private:
+    bool is_taken(uint8_t address) const;  // by a device on the loop
 };

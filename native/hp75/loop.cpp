@@ -8,8 +8,9 @@ constexpr size_t printer_block = hp75_printer::block_size, storage_block = hp75_
 
 // A device begins anew when it is switched on, but for one that a saved state has left as it was.
 template <class Device>
-void switch_device(hp75_devices::Place<Device>& place, bool on, Device fresh) {
-    if (on && !place.on && !place.restored) place.device = std::move(fresh);
+void switch_device(const hp75_devices& all, hp75_devices::Place<Device>& place, bool on,
+                   Device fresh) {
+    if (on && !all.goes_on(place)) place.device = std::move(fresh);
     if (on) place.restored = false;
     place.on = on;
 }
@@ -43,22 +44,26 @@ void hp75_rebuild_loop(hp75_machine& m) {
 
 void hp75_apply_devices(hp75_machine& m, const hp75_device_settings& settings) {
     hp75_devices& devices = m.devices;
+    const auto print = std::move(devices.printer.device.print);
+    switch_device(devices, devices.printer, settings.printer, hp75_printer());
+    devices.printer.device.print = print;
+    switch_device(devices, devices.doslink, settings.doslink, hp75_doslink());
+    if (!settings.doslink) devices.doslink.device.clear();  // the new files may be others'
+    devices.doslink.device.set_files(settings.doslink_input, settings.doslink_output);
+    // Last: older states also have addresses of devices that were off, and a disc has more to lose.
     for (size_t n = 0; n < devices.drives.size(); ++n) {
         const auto& wanted = settings.drives[n];
         auto& place = devices.drives[n];
         if (wanted.on) {
-            if (!place.on && !place.restored) place.device = hp75_drive(n ? "HDRIVE2" : "HDRIVE1");
+            if (!devices.goes_on(place)) {
+                place.device = hp75_drive(n ? "HDRIVE2" : "HDRIVE1");
+                place.restored = false;
+            }
             set_image(place, wanted);
             place.restored = false;
         }
         place.on = wanted.on;
     }
-    const auto print = std::move(devices.printer.device.print);
-    switch_device(devices.printer, settings.printer, hp75_printer());
-    devices.printer.device.print = print;
-    switch_device(devices.doslink, settings.doslink, hp75_doslink());
-    if (!settings.doslink) devices.doslink.device.clear();  // the new files may be others'
-    devices.doslink.device.set_files(settings.doslink_input, settings.doslink_output);
     hp75_rebuild_loop(m);
 }
 
@@ -82,11 +87,24 @@ std::string hp75_loop_names(const hp75_machine& m) {
     return names;
 }
 
+bool hp75_devices::is_taken(uint8_t address) const {
+    constexpr uint8_t assigned = 0x80;
+    const auto has = [=](const auto& place) {
+        return place.on && place.device.loop_address() == address;
+    };
+    return (address & assigned) &&
+           (has(drives[0]) || has(drives[1]) || has(printer) || has(doslink));
+}
+
 std::vector<uint8_t> hp75_devices::save() const {
-    std::vector<uint8_t> blocks = printer.device.save();
-    for (const auto& block :
-         {drives[0].device.save(), drives[1].device.save(), doslink.device.save()})
+    std::vector<uint8_t> blocks;
+    const auto add = [&]<class Device>(const Place<Device>& place, const Device& fresh) {
+        const auto block = goes_on(place) ? place.device.save() : fresh.save();
         blocks.insert(blocks.end(), block.begin(), block.end());
+    };
+    add(printer, hp75_printer());
+    for (const auto& drive : drives) add(drive, hp75_drive(""));
+    add(doslink, hp75_doslink());
     return blocks;
 }
 

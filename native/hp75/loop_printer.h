@@ -15,6 +15,7 @@ public:
     std::function<void(const std::string& line)> print;
 
     uint16_t frame(uint16_t in);  // the loop's device function
+    uint8_t loop_address() const { return address; }
 
     std::vector<uint8_t> save() const;
     bool load(std::span<const uint8_t> block);  // false, and nothing changed, when it is damaged

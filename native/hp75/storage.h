@@ -18,6 +18,7 @@ public:
 
     virtual ~hp75_storage() = default;
     uint16_t frame(uint16_t in);  // the loop's device function
+    uint8_t loop_address() const { return address_; }
 
     std::vector<uint8_t> save() const;
     bool load(std::span<const uint8_t> block);  // false, and nothing changed, when it is damaged

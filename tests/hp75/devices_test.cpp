@@ -297,6 +297,45 @@ TEST_F(Hp75Devices, PrinterPrintsLines) {
               (std::vector<std::string>{"ab", "", "123456789012345678901234", "567", "", "x"}));
 }
 
+// The drive had its address from a time when the printer had another one.
+TEST_F(Hp75Machine, PrintsOnNoDiscThatComesBack) {
+    const fs::path image = fs::path(testing::TempDir()) / "hp75_comes_back.dat";
+    std::ofstream(image) << "header";
+    const auto use = [&](bool drive) {
+        hp75_device_settings settings;
+        settings.drives[0] = {drive, image, false};
+        settings.printer = true;
+        hp75_apply_devices(machine(), settings);
+    };
+    const auto send = [&](uint16_t frame) {
+        for (const auto& device : machine().hpil.devices) frame = device(frame);
+    };
+    const auto assign = [&] {
+        for (const uint16_t frame : {0x49A, 0x581}) send(frame);
+    };
+    const auto take_away = [&] {
+        use(false);
+        assign();
+    };
+    for (const bool off_when_saved : {true, false}) {
+        use(true);
+        assign();
+        if (off_when_saved) take_away();
+        auto state = machine().devices.save();
+        uint8_t& drives_address = state[22];
+        EXPECT_EQ(drives_address, off_when_saved ? 0 : 0x81);
+        drives_address = 0x81;  // as in older states
+        sim = fresh();
+        machine().devices.load(state);
+        if (!off_when_saved) take_away();
+        use(true);
+        send(0x421);
+        for (int n = 0; n < 300; ++n) send('x');
+        EXPECT_EQ(read_whole(image, 999), "header") << off_when_saved;
+    }
+    fs::remove(image);
+}
+
 // From the keys to the paper: the small system finds the printer on the loop by itself.
 TEST_F(Hp75Machine, PrintsItsLineAndNamesTheFirstDevice) {
     std::vector<std::vector<uint8_t>> paper;
