@@ -46,9 +46,13 @@ bool read_from(const std::string& path, uint32_t record, std::span<uint8_t, reco
 
 }  // namespace
 
+// The HP-75 may be writing. It goes on in its place when only the protection changes, and hears
+// that it cannot when the medium does: what follows would begin at the new one's header.
 void hp75_drive::set_image(const std::string& path, bool write_protected) {
-    path_ = path;
     protected_ = write_protected;
+    if (path == path_) return tell(fine);
+    is_for_another_ |= !path_.empty();
+    path_ = path;
     clear();
     status = fine;
     geometry_ = {};
@@ -165,6 +169,7 @@ void hp75_drive::seek(uint16_t target) {
 
 void hp75_drive::listen_command(int number) {
     listen_ = static_cast<uint8_t>(number);
+    is_for_another_ = false;
     switch (number) {
         case 1:
             rereads_ = false;
@@ -217,6 +222,11 @@ void hp75_drive::talk_command(int number) {
 }
 
 void hp75_drive::receive(uint8_t byte, bool last) {
+    if (is_for_another_) {
+        tell(refused);
+        unheard_failure_ = true;
+        return;
+    }
     switch (listen_) {
         case 0:
         case 2:

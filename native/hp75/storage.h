@@ -77,9 +77,7 @@ public:
         bool operator==(const Geometry&) const = default;
     };
 
-    explicit hp75_drive(std::string name) : hp75_storage(std::move(name), 1, 0x10, 2) {
-        set_image("", false);
-    }
+    explicit hp75_drive(std::string name) : hp75_storage(std::move(name), 1, 0x10, 2) { clear(); }
 
     void set_image(const std::string& path, bool write_protected);  // empty: no medium
     const std::string& image() const { return path_; }
@@ -120,6 +118,7 @@ private:
     uint8_t listen_ = 0, talk_ = 0;  // the last commands of either kind
     bool rereads_ = false;           // each record that was written is read again
     bool unheard_failure_ = false;   // nobody has asked since a record could not be written
+    bool is_for_another_ = false;    // what comes belongs to the medium that was there before
     std::array<Buffer, 2> buffers_{};
 };
 

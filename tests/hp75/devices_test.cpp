@@ -119,6 +119,30 @@ TEST_F(Hp75Devices, DriveTellsOfEveryRecordThatIsNotWritten) {
     }
 }
 
+// Its user cannot see that the drive is busy.
+TEST_F(Hp75Devices, DriveSparesWhatItsUserTouchesWhileItWrites) {
+    const std::string other = folder / "OTHER.DAT";
+    fs::copy_file(image, other);
+    listen(4);
+    send(std::string("\0\x01", 2));
+    listen(2);
+    send(std::string(100, 'X'));
+    for (const bool is_protected : {true, false}) drive.set_image(image, is_protected);
+    send(std::string(156, 'X'));
+    EXPECT_EQ(content().substr(0, 512), std::string(256, 'a') + std::string(256, 'X'));
+    EXPECT_EQ(status(), 0);
+    listen(2);
+    send(std::string(100, 'Y'));
+    drive.set_image("", false);
+    drive.set_image(other, false);
+    send(std::string(300, 'Y'));
+    EXPECT_EQ(read_whole(other, 9999)->substr(0, 256), std::string(256, 'a'));
+    EXPECT_EQ(status(), 29);
+    listen(2);
+    send(std::string(256, 'Z'));
+    EXPECT_EQ(status(), 0);
+}
+
 // A data file changes in its middle, and over the end of a record.
 TEST_F(Hp75Devices, DriveChangesPartsOfRecords) {
     listen(4);
