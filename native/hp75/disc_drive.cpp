@@ -49,15 +49,21 @@ bool read_from(const std::string& path, uint32_t record, std::span<uint8_t, reco
 // The HP-75 may be writing. It goes on in its place when only the protection changes, and hears
 // that it cannot when the medium does: what follows would begin at the new one's header.
 void hp75_drive::set_image(const std::string& path, bool write_protected) {
+    if (path != path_) {
+        is_for_another_ |= !path_.empty();
+        path_ = path;
+        clear();
+        status = fine;
+        geometry_ = {};
+    } else if (write_protected != protected_) {
+        tell(fine);
+    }
     protected_ = write_protected;
-    if (path == path_) return tell(fine);
-    is_for_another_ |= !path_.empty();
-    path_ = path;
-    clear();
-    status = fine;
-    geometry_ = {};
+    // Another file may have taken this one's place. A medium that is just formatted keeps its size.
     Buffer header;
-    if (!read_from(path_, 0, header) || !is_lif(header) || !tells_geometry(header)) return;
+    if (!read_from(path_, 0, header) || header[0] == blank) return;
+    geometry_ = {};
+    if (!is_lif(header) || !tells_geometry(header)) return;
     const Geometry found = geometry_in(header);
     if (found.records() >= 4 && found.records() <= 65535) geometry_ = found;
 }

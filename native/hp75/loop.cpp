@@ -18,8 +18,6 @@ void switch_device(const hp75_devices& all, hp75_devices::Place<Device>& place, 
 // The head of a drive that was restored stays where it is.
 void set_image(hp75_devices::Place<hp75_drive>& place, const hp75_device_settings::Drive& wanted) {
     hp75_drive& drive = place.device;
-    if (wanted.image == drive.image() && wanted.write_protected == drive.is_write_protected())
-        return;
     const auto state = drive.save();
     drive.set_image(wanted.image, wanted.write_protected);
     if (place.restored) drive.load(state);

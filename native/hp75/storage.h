@@ -80,8 +80,6 @@ public:
     explicit hp75_drive(std::string name) : hp75_storage(std::move(name), 1, 0x10, 2) { clear(); }
 
     void set_image(const std::string& path, bool write_protected);  // empty: no medium
-    const std::string& image() const { return path_; }
-    bool is_write_protected() const { return protected_; }
     void clear() override;
 
 private:

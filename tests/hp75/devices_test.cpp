@@ -360,6 +360,25 @@ TEST_F(Hp75Machine, PrintsOnNoDiscThatComesBack) {
     fs::remove(image);
 }
 
+// Another program may have made a new image under the same name.
+TEST_F(Hp75Machine, KnowsTheSizeOfADiscThatIsChosenAgain) {
+    const fs::path image = fs::path(testing::TempDir()) / "hp75_chosen_again.dat";
+    hp75_device_settings settings;
+    settings.drives[0] = {true, image, false};
+    hp75_drive& drive = machine().devices.drives[0].device;
+    for (const char tracks : {10, 20}) {
+        std::string header(256, '\0');
+        header[0] = '\x80';
+        header[21] = header[31] = header[35] = 1;
+        header[27] = tracks;
+        std::ofstream(image) << header;
+        hp75_apply_devices(machine(), settings);
+        for (const uint16_t frame : {0x581, 0x441, 0x4C7, 0x560}) drive.frame(frame);
+        EXPECT_EQ(drive.frame(0), tracks - 1) << "the last record";
+    }
+    fs::remove(image);
+}
+
 // From the keys to the paper: the small system finds the printer on the loop by itself.
 TEST_F(Hp75Machine, PrintsItsLineAndNamesTheFirstDevice) {
     std::vector<std::vector<uint8_t>> paper;
