@@ -1,7 +1,6 @@
 #include "base/text.h"
 
 #include <locale.h>
-#include <strings.h>
 
 #include <algorithm>
 #include <cctype>
@@ -66,7 +65,7 @@ std::string_view trim(std::string_view text) {
 }
 
 bool equal_ignoring_case(std::string_view a, std::string_view b) {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
+    return std::ranges::equal(a, b, [](char x, char y) { return upper_case(x) == upper_case(y); });
 }
 
 std::string upper_case(std::string_view text) {

@@ -19,6 +19,12 @@ TEST(Numbers, ReadTheWholeTextWhateverTheLocale) {
         EXPECT_FALSE(parse_integer(bad)) << bad;
 }
 
+TEST(Text, IsComparedToItsEndWhateverTheCapitals) {
+    using namespace std::string_view_literals;
+    EXPECT_TRUE(equal_ignoring_case("TITLE\0a"sv, "title\0A"sv));
+    EXPECT_FALSE(equal_ignoring_case("TITLE\0a"sv, "title\0b"sv));
+}
+
 TEST(Text, IsCutBetweenCharacters) {
     EXPECT_EQ(cut_at_character("aü", 2), "a");
     EXPECT_EQ(cut_at_character("aü", 3), "aü");
