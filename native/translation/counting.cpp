@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <map>
 #include <optional>
 
+#include "base/text.h"
 #include "base/words.h"
 #include "translation/computed.h"
 #include "translation/lift.h"
@@ -263,8 +263,9 @@ private:
                 text += key;
         }
         if (exponent && negative_exponent) text.insert(text.find('e') + 1, "-");
-        const long double value = std::strtold(text.c_str(), nullptr);
-        return negative ? -value : value;
+        const auto value = parse_number(text);
+        if (!value) return {};
+        return negative ? -*value : *value;
     }
 
     const program_flow& flow;

@@ -1,6 +1,4 @@
-#include <clocale>
-#include <cstdlib>
-
+#include "../enter_locale.h"
 #include "face/queries.h"
 #include "face_fixture.h"
 
@@ -327,11 +325,7 @@ TEST(FaceReader, HasLimits) {
 }
 
 TEST(FaceReader, ReadsNumbersWhateverTheLocale) {
-    // Made here, for few machines have one with a decimal comma installed.
-    const std::string make = "localedef -i de_DE -f UTF-8 " + face_folder() + "de_DE.UTF-8";
-    setenv("LOCPATH", face_folder().c_str(), 1);
-    if (std::system((make + " 2>&1").c_str()) != 0 || !std::setlocale(LC_ALL, "de_DE.UTF-8"))
-        GTEST_SKIP() << "there is no German locale";
+    if (!enter_locale("de_DE")) GTEST_SKIP() << "there is no German locale";
     const auto face = load_face_text(small_face + "line 1.5 +2 0x10 4 0.25 #000000\n");
     const std::string comma = refusal(small_face + "line 1,5 2 3 4 1 #000000\n");
     std::setlocale(LC_ALL, "C");

@@ -1,6 +1,7 @@
 // What the translator finds out about a program before it changes anything.
 #include <gtest/gtest.h>
 
+#include "../enter_locale.h"
 #include "proof.h"
 #include "translation/banks.h"
 #include "translation/counting.h"
@@ -57,6 +58,7 @@ TEST(Registers, AreUsedAndFree) {
 }
 
 TEST(Counting, KnowsWhatALoopCounts) {
+    enter_locale("de_DE");  // its decimal comma is nothing to a program
     const auto before = [](const char* model, const char* commands, int index) {
         const counter_value value = counter_values(flow_of(model, commands))[index];
         return value.known() ? std::to_string(value.low) + " to " + std::to_string(value.high) +
@@ -69,6 +71,7 @@ TEST(Counting, KnowsWhatALoopCounts) {
     EXPECT_EQ(before("67", "LBLA STOI LBL1 RCL(I) DSZI GTO1 RTN", 3), "anything");
     // Without lettered labels the user may start at the loop.
     EXPECT_EQ(before("29c", "LBL1 9 STO0 LBL2 RCL(I) DSZ GTO2 RTN", 4), "anything");
+    std::setlocale(LC_ALL, "C");
 }
 
 TEST(Banks, GetRegistersOfTheirOwn) {
