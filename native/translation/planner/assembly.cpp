@@ -286,13 +286,8 @@ private:
     // Nothing is written for this command, which ended a number.
     void keep_numbers_apart(int i) {
         if (!(states[i] & entry_state::goes_on)) return;
-        for (i = plan.following(i); i < flow.size(); i = plan.following(i)) {
-            const bool silent =
-                passes_by(flow[i]) ||
-                (pieces[i].commands.empty() &&
-                 (flow[i].kind == command_kind::plain || flow[i].kind == command_kind::label));
-            if (!silent) break;
-        }
+        do i = plan.following(i);
+        while (i < flow.size() && is_silent(i));
         if (i < flow.size() && begins_number(i)) separate();
     }
 
