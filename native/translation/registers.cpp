@@ -69,10 +69,7 @@ register_usage inspect_registers(const program_flow& flow) {
         usage.indirect_counters |= counter && !in_r0 && name != "DSZ:SKIP2";
         usage.statistics |= statistics_command(name);
         usage.indirect |= selected;
-        usage.indirect_arithmetic |= selected && name.size() == 7 && name.starts_with("STO");
         usage.indirect_branch |= command.destination == selected_by_i;
-        usage.subroutines |= command.kind == command_kind::call;
-        usage.clears_registers |= name == "CLREG" || name == "CL.R";
         usage.exchanges_banks |= name == "P<>S";
         usage.branches |= command.can_skip() || command.kind == command_kind::jump ||
                           command.kind == command_kind::call;

@@ -25,13 +25,10 @@ struct register_usage {
     register_set stored = 0;      // by a plain STO, in the listing's order
     register_set read_first = 0;  // used otherwise before that
     bool statistics = false;
-    bool indirect = false;             // "(I)"
-    bool indirect_branch = false;      // GTOI or GSBI
-    bool indirect_arithmetic = false;  // STO+(I) and the like
-    bool indirect_counters = false;    // in I, or in what it selects
-    bool counters = false;             // in R0
-    bool subroutines = false;
-    bool clears_registers = false;
+    bool indirect = false;           // "(I)"
+    bool indirect_branch = false;    // GTOI or GSBI
+    bool indirect_counters = false;  // in I, or in what it selects
+    bool counters = false;           // in R0
     bool exchanges_banks = false;
     bool branches = false;  // jumps, calls, tests or counters
 

@@ -50,7 +50,7 @@ TEST(Registers, AreUsedAndFree) {
         inspect_registers(flow_of("67", "RCL1 STO2 STO+2 STO(I) DSZI STOA"));
     EXPECT_EQ(usage.used(), (1u << 1) | (1u << 2) | (1u << 20) | (1u << 25));
     EXPECT_EQ(usage.read_first, (1u << 1) | (1u << 25));
-    EXPECT_TRUE(usage.indirect && usage.indirect_counters && !usage.indirect_arithmetic);
+    EXPECT_TRUE(usage.indirect && usage.indirect_counters);
     free_registers free(catalog_of("12c"), 1, 20);
     EXPECT_EQ(free.take(), 1);
     EXPECT_EQ(free.take(register_access::store_plus), 2);
