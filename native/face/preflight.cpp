@@ -67,7 +67,6 @@ bool check_faces(const std::string& path, const kml_t& kml, skin_budget& budget,
         if (!second) return false;
         needed = std::max(*needed, *second);
     }
-    info.is_face = true;
     info.has_two_faces = !kml.face_file2.empty();
     info.width = qd_face_design_width(face.get());
     info.height = qd_face_design_height(face.get());
@@ -110,6 +109,5 @@ std::optional<qd_skin_info> qd_skin_preflight(const std::string& path, std::stri
     if (!(kml->face_file.empty() ? check_pictures(path, *kml, budget, info, message)
                                  : check_faces(path, *kml, budget, info, message)))
         return std::nullopt;
-    info.budget_bytes = budget.bytes;
     return info;
 }

@@ -11,8 +11,6 @@ struct qd_face;
 
 struct qd_skin_info {
     std::string model, title, label;
-    uint64_t budget_bytes = 0;  // of decoded pictures that the skin will need
-    bool is_face = false;
     bool has_two_faces = false;
     kml_orientation orientation = kml_orientation::none;
     int width = 0, height = 0;  // of the picture, or the first face's design size
