@@ -26,10 +26,7 @@ public:
           rows_(cells(cell_y)),
           values_(size_t(columns_) * size_t(rows_)) {
         for (size_t i = 0; i < values_.size(); ++i)
-            values_[i] =
-                static_cast<float>(scramble(static_cast<uint32_t>(i) + seed * 0x9e3779b9) >> 8) /
-                    float(1 << 23) -
-                1;
+            values_[i] = random_value(uint32_t(i) + seed * 0x9e3779b9);
     }
     void add_to(std::vector<float>& sum, float weight) const {
         int side = side_;
