@@ -282,8 +282,10 @@ TEST_F(Hp41Memory, TakesListingsOfOtherCalculators) {
     open(fresh_hp41(40));
     qd_editor editor;
     ASSERT_TRUE(editor.open(app, 0));
-    const char* text = "# model: 25\n01 ENTER\n02 *\n03 GTO 00\n";
+    const char* text = "# model: 25\n# Squares x\n01 ENTER\n02 *  # by itself\n03 GTO 00\n";
     ASSERT_TRUE(editor.import(text)) << editor.message;
+    EXPECT_NE(editor.text().find("\n# Squares x\n01 LBL"), std::string::npos) << editor.text();
+    EXPECT_NE(editor.text().find(" *  # by itself\n"), std::string::npos) << editor.text();
     EXPECT_NE(editor.message.find("Translated HP-25 to HP-41. Run with XEQ \"LIBAAAA\"."),
               std::string::npos)
         << editor.message;
@@ -311,7 +313,7 @@ TEST_F(Hp41Memory, TakesProgramsOfTheLibrary) {
     library.programs[0].format = program_format::hp41;
     library.programs[0].file = "area.txt";
     library.programs[0].sha256 = sha_256_text(calc_sha_256(listing));
-    const std::string other = "# model: 25\n01 ENTER\n02 *\n03 GTO 00\n";
+    const std::string other = "# model: 25\n01 ENTER\n02 *  # by itself\n03 GTO 00\n";
     std::ofstream(testing::TempDir() + "square.txt") << other;
     library.programs[1] = library.programs[0];
     library.programs[1].model = "25";
@@ -350,6 +352,8 @@ TEST_F(Hp41Memory, TakesProgramsOfTheLibrary) {
     ASSERT_EQ(qd_program_library_load(app, library, 1, true, report), 0) << report.message;
     EXPECT_NE(report.message.find("Run with XEQ \"LIB"), std::string::npos) << report.message;
     EXPECT_EQ(qd_progmem_catalog(app).size(), 2u);
+    ASSERT_TRUE(editor.open(app, 1));
+    EXPECT_NE(editor.text().find("*  # by itself"), std::string::npos) << editor.text();
 
     open();
     ASSERT_TRUE(qd_hp41_import_raw_report(

@@ -68,6 +68,7 @@ bool prepare_translated(const qdq_app& app, const qd_program_entry& entry, const
         return false;
     }
     ready.code = plan->code;
+    ready.text = *text;
     ready.message = "Loaded into HP-41 program memory. Run with XEQ \"" + plan->label + "\".";
     if (!plan->notes.empty()) ready.message += "\n" + plan->notes;
     ready.plan = std::move(*plan);
@@ -143,6 +144,10 @@ int load_into_hp41(qdq_app& app, const qd_program_entry& entry, const std::strin
                    bool replace, translation_report& report) {
     Ready ready;
     if (!prepare(app, entry, bytes, ready, report)) return report.code;
+    // For its comments. That translates it once more, and there may be no room for it afterwards.
+    qd_editor_draft listing;
+    std::string ignored;
+    const bool is_listing = take_listing(app, ready.text, listing, ignored, ignored);
     size_t replaced = 0, index = 0;
     int lacking = 0;  // registers
     const auto change = [&](hp41_ram_image& ram, std::string& reason) {
@@ -171,8 +176,7 @@ int load_into_hp41(qdq_app& app, const qd_program_entry& entry, const std::strin
         refuse(report, reason);
         return report.code;
     }
-    if (qd_editor_draft there; take_listing(app, ready.text, there, reason, reason))
-        remember_draft_notes(app, static_cast<int>(index), there);
+    if (is_listing) remember_draft_notes(app, static_cast<int>(index), listing);
     const std::string warning = ready.plan.label.empty() ? ready.message : "";
     report = {};
     report.message = ready.plan.label.empty() ? replaced_text(replaced) : ready.message;

@@ -109,9 +109,13 @@ std::optional<hp41_editor_listing> translated(const qdq_app& app, std::string_vi
     notice = format_text("Translated HP-%s to HP-41. Run with XEQ \"%s\". Minimum SIZE %03d.",
                          upper_case(program->model).c_str(), plan->label.c_str(), plan->size);
     if (!plan->notes.empty()) notice += "\n" + plan->notes;
-    auto listing = qd_hp41_disassemble_editor(plan->code, {std::nullopt, true});
+    std::vector<size_t> starts;
+    auto listing = qd_hp41_disassemble_editor(plan->code, {std::nullopt, true}, &starts);
     if (!listing) return std::nullopt;
-    return hp41_editor_listing{std::move(*listing), {}};
+    std::vector<int> lines;
+    for (const size_t start : starts)
+        lines.push_back(start < plan->lines.size() ? plan->lines[start] : 0);
+    return hp41_editor_listing{std::move(*listing), std::move(lines)};
 }
 
 bool take(const qdq_app& app, std::string_view text, qd_editor_draft& draft, std::string& message,

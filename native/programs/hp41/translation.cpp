@@ -18,7 +18,7 @@ std::optional<hp41_plan> translated(const qdq_app& app, const qd_program& progra
     auto made = qd_program_translate_hp41(program, label, functions, report);
     if (!made) return std::nullopt;
     return hp41_plan{std::move(made->bytes), std::move(label), made->registers,
-                     std::move(made->notes)};
+                     std::move(made->notes), std::move(made->lines)};
 }
 
 }  // namespace

@@ -12,8 +12,9 @@ struct qdq_app;
 struct hp41_plan {
     hp41_bytes code;  // one program, which begins with the label
     std::string label;
-    int size = 0;       // data registers that it needs
-    std::string notes;  // for the user
+    int size = 0;                 // data registers that it needs
+    std::string notes;            // for the user
+    std::vector<int> lines = {};  // of the listing, one for each byte; none where that is not known
 };
 // The label is one that nobody has yet, from this number on. Nothing, with the reason, when the
 // program cannot be translated, or the calculator has no room for it as it is.

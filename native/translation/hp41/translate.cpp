@@ -26,6 +26,7 @@ public:
     void add(const qd_program_step& step) {
         const std::string& first = step.codes.front();
         const int code = std::strtol(first.c_str(), nullptr, 16);
+        if (number.empty()) number_line = step.line;
         if (code >= 0x10 && code <= 0x1b) return key(code);
         if (code == 0x54 && !number.empty()) return change_sign();
         end_number();
@@ -39,6 +40,7 @@ public:
             else
                 bytes.push_back(std::strtol(text.c_str(), nullptr, 16));
         }
+        lines.resize(bytes.size(), step.line);
         note_register(code, step);
     }
 
@@ -47,11 +49,13 @@ public:
         if (separate) bytes.push_back(0);
         for (const char c : number)
             bytes.push_back(c == '-' ? 0x1c : c == 'E' ? 0x1b : c == '.' ? 0x1a : c - '0' + 0x10);
+        lines.resize(bytes.size(), number_line);
         number.clear();
         separate = true;
     }
 
     std::vector<uint8_t> bytes;
+    std::vector<int> lines;
     int registers = 0;
 
 private:
@@ -89,6 +93,7 @@ private:
 
     int selector;
     std::string number;
+    int number_line = 0;
     bool separate = false;  // a number is the last instruction
 };
 
@@ -112,13 +117,17 @@ std::optional<hp41_program> translate(const qd_program& source, std::string_view
     const auto name = static_cast<uint8_t>(label.size());
     code.bytes = {0xc0, 0x00, static_cast<uint8_t>(0xf1 + name), 0x00};
     for (const char character : label) code.bytes.push_back(static_cast<uint8_t>(character));
-    for (const qd_program_step& step : listing->program.steps) code.add(step);
+    // What is written above the first step stays above the program.
+    const auto& steps = listing->program.steps;
+    code.lines.resize(code.bytes.size(), steps.empty() ? 0 : steps.front().line);
+    for (const qd_program_step& step : steps) code.add(step);
     code.end_number();
     for (const uint8_t byte : {0xc0, 0x00, 0x0d}) code.bytes.push_back(byte);
     if (code.bytes.size() > program_limit)
         return refuse(report, refusal::too_long, -1,
                       "The assembled program exceeds HP-41 program memory.");
     made.bytes = std::move(code.bytes);
+    made.lines = std::move(code.lines);
     made.registers = usage.indirect ? std::max(code.registers, 36) : code.registers;
     made.notes = hp41_notes(source, made, *listing, functions);
     report.warning = made.notes;

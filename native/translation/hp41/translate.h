@@ -18,6 +18,7 @@ struct hp41_functions {
 
 struct hp41_program {
     std::vector<uint8_t> bytes;    // with the END
+    std::vector<int> lines;        // of the source's listing, one for each byte but the END
     int registers = 0;             // the SIZE that it needs
     std::string notes;             // for the user, a line each
     std::array<int, 36> places{};  // where each register of the source lies now, see models.h
