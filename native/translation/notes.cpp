@@ -17,9 +17,11 @@ std::string entry_notes(const qd_program& made, std::string_view source_model) {
     for (const moved_entry& entry : made.translation.entries) {
         const std::string& label = entry.new_label;
         if (label == entry.source_label && !numbers) continue;
+        std::string start = entry.source_label;
+        if (source_model == "95c" && start.size() > 1) start.insert(1, " label ");
         notes += notes.empty() ? " " : "; ";
-        notes += kind + entry.source_label + ": GTO " + (numbers && label.size() == 1 ? "0" : "") +
-                 label + ", R/S";
+        notes +=
+            kind + start + ": GTO " + (numbers && label.size() == 1 ? "0" : "") + label + ", R/S";
     }
     return notes.empty() ? notes : notes + ".";
 }

@@ -342,24 +342,36 @@ private:
 
     // Keys that start a program in its source start it with another label, or at a step.
     void note_entries() {
+        if (source.model == "95c") return note_slots();
         // A key finds the first label of its name, and that need be no entry.
         const auto hidden = [&](const source_command& label) {
-            return source.model != "95c" &&
-                   std::ranges::any_of(flow.commands, [&](const source_command& other) {
-                       return other.name == label.name && other.step < label.step;
-                   });
+            return std::ranges::any_of(flow.commands, [&](const source_command& other) {
+                return other.name == label.name && other.step < label.step;
+            });
         };
         std::set<std::string> known;
         for (const int i : entries(flow)) {
             if (qd_program_step_targets(source.model) && i > 0) entry_places[i] = any_label;
-            if (flow[i].kind != command_kind::label && source.model != "95c") continue;
-            if (hidden(flow[i])) continue;
-            const std::string label =
-                source.model == "95c" ? std::string(1, flow[i].slot) : flow[i].name.substr(3);
-            const bool kept = source.model != "95c" && !numbers && !pieces[i].commands.empty();
-            if (known.insert(label).second && !kept) entry_places[i] = label;
+            if (flow[i].kind != command_kind::label || hidden(flow[i])) continue;
+            const std::string label = flow[i].name.substr(3);
+            if (known.insert(label).second && !keeps_label(i)) entry_places[i] = label;
         }
     }
+
+    // A slot has a key of its own. GTO and R/S start it at its labels.
+    void note_slots() {
+        std::set<std::string> known;
+        for (const int i : entries(flow)) {
+            std::string name(1, flow[i].slot);
+            if (!known.insert(name).second) {
+                if (flow[i].kind != command_kind::label || keeps_label(i)) continue;
+                name += flow[i].name.substr(3);
+                if (!known.insert(name).second) continue;
+            }
+            entry_places[i] = name;
+        }
+    }
+    bool keeps_label(int i) const { return !numbers && !pieces[i].commands.empty(); }
 
     int line_of(int index) const {
         if (source.steps.empty()) return 0;
