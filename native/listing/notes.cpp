@@ -169,6 +169,24 @@ std::optional<qd_listing_notes> qd_listing_notes_read(std::string_view text, std
     return std::move(reader.notes);
 }
 
+void qd_listing_notes_settle(qd_listing_notes& read, const std::set<int>& lines) {
+    std::vector<qd_listing_note> settled;
+    for (auto& note : read.steps) {
+        const auto next = lines.lower_bound(note.index);
+        if (next != lines.end() && *next != note.index) {
+            note.index = *next;
+            if (!note.beside.empty()) note.before += comment_line(note.beside);
+            note.beside.clear();
+        }
+        if (!settled.empty() && settled.back().index == note.index) {
+            note.before.insert(0, settled.back().before);
+            settled.pop_back();
+        }
+        settled.push_back(std::move(note));
+    }
+    read.steps = std::move(settled);
+}
+
 void qd_listing_notes_map(qd_listing_notes& target, qd_listing_notes& read, int line, char bank,
                           int step) {
     for (auto& note : read.steps) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +25,9 @@ struct qd_listing_notes {
 };
 
 std::optional<qd_listing_notes> qd_listing_notes_read(std::string_view text, std::string& error);
+// What was read for a line without a step, as a translation leaves them, goes above the next step
+// of these lines.
+void qd_listing_notes_settle(qd_listing_notes& read, const std::set<int>& lines);
 // Gives a step what was read for its line.
 void qd_listing_notes_map(qd_listing_notes& target, qd_listing_notes& read, int line, char bank,
                           int step);

@@ -36,6 +36,10 @@ bool take_listing(const qdq_app& app, std::string_view text, qd_editor_draft& ne
         if (all.size() > 1) errors = join(all, "\n");
         return false;
     }
+    std::set<int> lines;
+    for (const auto* steps : {&next.rows, &next.other_slots})
+        for (const auto& step : *steps) lines.insert(step.line);
+    qd_listing_notes_settle(*notes, lines);
     int number = 0;
     for (const auto& row : next.rows)
         qd_listing_notes_map(next.notes, *notes, row.line, next.slot, ++number);

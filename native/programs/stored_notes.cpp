@@ -149,6 +149,9 @@ void remember_listing_notes(qdq_app& app, std::string_view text, const qd_progra
     std::string error;
     auto read = qd_listing_notes_read(text, error);
     if (!read) return;
+    std::set<int> lines;
+    for (const auto& step : loaded.steps) lines.insert(step.line);
+    qd_listing_notes_settle(*read, lines);
     qd_listing_notes notes;
     std::vector<Steps> programs;  // one a slot of the HP-95C, else one
     for (const auto& loaded_step : loaded.steps) {

@@ -338,6 +338,16 @@ TEST_F(Editor, TakesProgramsOfOtherModels) {
     ASSERT_TRUE(editor.apply());
     EXPECT_EQ(editor.message.substr(editor.message.find("steps.") + 7), told);
 
+    // What stands at a label belongs to the steps behind it, where there are no labels.
+    start("33e", "SIN");
+    ASSERT_TRUE(
+        editor.import("# model: 67\n# Press A\nLBL A  # root\n√x\nRTN\n# B is the other\n"
+                      "LBL B\nSIN\nRTN\n# the end"))
+        << editor.message;
+    const std::string text = editor.text();
+    EXPECT_TRUE(text.starts_with("# model: 33e\n# Press A\n# root\n01")) << text;
+    EXPECT_NE(text.find("\n# B is the other\n03"), std::string::npos) << text;
+
     // Most listings of the HP-67 are the HP-97's, and seldom say so.
     start("67", "SIN");
     ASSERT_TRUE(editor.import("001 *LBLA 21 11\n002 X² 53\n003 RTN 24")) << editor.message;
