@@ -1,5 +1,7 @@
 #include "programs/draft_text.h"
 
+#include <algorithm>
+
 #include "base/text.h"
 #include "base/words.h"
 #include "core/firmware.h"
@@ -81,10 +83,11 @@ std::string draft_text(const qdq_app& app, const qd_editor_draft& draft) {
 std::string draft_text_as(std::string_view format, const qdq_app& app, const qd_editor_draft& draft,
                           std::string& message) {
     message.clear();
-    std::string text =
-        format == "quenderil"
-            ? draft_text(app, draft)
-            : qd_format_listing(format, used_program(app, draft), message).value_or("");
+    qd_program program = used_program(app, draft);
+    std::ranges::copy(draft.other_slots, std::back_inserter(program.steps));
+    std::string text = format == "quenderil"
+                           ? draft_text(app, draft)
+                           : qd_format_listing(format, program, message).value_or("");
     if (text.empty() && message.empty()) message = "Could not export this program.";
     return text;
 }

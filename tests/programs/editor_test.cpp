@@ -384,6 +384,7 @@ TEST_F(Editor, WritesTheSlotsOfAnHP95C) {
     EXPECT_EQ(editor.message, "Program B is empty.");
     EXPECT_TRUE(editor.import("# model: 95c\nB-001 SIN\nB-002 COS\nD-001 TAN")) << editor.message;
     EXPECT_EQ(rows(), "f SIN; f COS; ");
+    EXPECT_EQ(editor.export_as("orvane"), "") << "which would lack slot D";
     EXPECT_TRUE(editor.apply()) << editor.message;
     EXPECT_EQ(rows(), "f SIN; f COS; ");
     qd_editor other;
