@@ -7,6 +7,7 @@
 #include "face_widget.h"
 #include "main_window.h"
 #include "new_file.h"
+#include "screen_menu.h"
 
 namespace qdq {
 namespace {
@@ -134,6 +135,7 @@ void MainWindow::chooseSkin(const QString& path, bool remembered) {
     if (remembered) rememberVariant(path, name.isEmpty() ? modelId() : name);
     applyOrientation();
     applySavedView();
+    screenMenu->applySaved();  // the skin before may have had no such screen
     applySavedZoom();
     fitWindowToFace();
     refreshModelMenus();

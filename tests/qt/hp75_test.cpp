@@ -15,6 +15,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "bridge/hp75.h"
 #include "face_widget.h"
 #include "hp75/fake_basic.h"
 #include "main_window.h"
@@ -94,6 +95,12 @@ TEST_F(Hp75Windows, ComeAndGoWithTheirCalculator) {
         ASSERT_TRUE(window->openDocument(FACES "/../firmware/75c/75c.kml"));
         QTest::qWait(20);
     }
+}
+
+TEST_F(Hp75Windows, ShowTheScreenInTheSizeThatWasChosen) {
+    qdq::setting::hp75Size.set("80x50");
+    window->chooseSkin(FACES "/../firmware/75c-screen/75c.kml", true);
+    EXPECT_EQ(qdq_hp75_size(window->app()), (qdq_screen_size{80, 50}));
 }
 
 // The small system has no BASIC to take the listing, and says so.
