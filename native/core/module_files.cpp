@@ -110,3 +110,12 @@ std::optional<std::string> keep_module_file(const qdq_app& app, const std::strin
     keep_names(path, kept);
     return kept;
 }
+
+bool keep_module_files(const qdq_app& app, sim_handle& sim, std::string& error) {
+    for (const auto& module : sim.modules) {
+        auto kept = keep_module_file(app, module->path, error);
+        if (!kept) return false;
+        module->path = std::move(*kept);
+    }
+    return true;
+}

@@ -6,6 +6,7 @@
 #include <vector>
 
 struct qdq_app;
+struct sim_handle;
 
 // The folders of modules: beside the calculators (their definition says where), and the user's own.
 std::vector<std::string> module_folders(const std::string& definition_path);
@@ -22,3 +23,5 @@ std::optional<std::string> find_module_file(const qdq_app&, const std::string& n
 // error says why.
 std::optional<std::string> keep_module_file(const qdq_app&, const std::string& path,
                                             std::string& error);
+// The same for each module that is plugged into a machine.
+bool keep_module_files(const qdq_app&, sim_handle&, std::string& error);

@@ -170,16 +170,6 @@ void keep_program_breakpoints(sim_handle& old, sim_handle& fresh, const Carried&
                          stays);
 }
 
-// Saved states must find the modules again.
-bool keep_files(const qdq_app& app, sim_handle& fresh, std::string& error) {
-    for (const auto& module : fresh.modules) {
-        auto kept = keep_module_file(app, module->path, error);
-        if (!kept) return false;
-        module->path = std::move(*kept);
-    }
-    return true;
-}
-
 }  // namespace
 
 bool qd_hp41_rebuild_powered_off(qdq_app& app, const std::vector<plugged_module>& modules,
@@ -200,7 +190,8 @@ bool qd_hp41_rebuild_powered_off(qdq_app& app, const std::vector<plugged_module>
         for (const plugged_module& module : modules)
             plan.modules.push_back({module.port, module.path, {}, 0});
         restore_switches(fresh, before.switches);
-        if (!restore_modules(fresh, plan, reason) || !keep_files(app, fresh, reason)) return false;
+        if (!restore_modules(fresh, plan, reason) || !keep_module_files(app, fresh, reason))
+            return false;
         for (const auto& module : old.modules)
             if (const plugin_module* now = kept(fresh, *module))
                 plugin_module_set_rambox_bank(*const_cast<plugin_module*>(now),

@@ -145,7 +145,7 @@ public:
         if (!finish()) return false;
         if (!is_whole())
             return refuse("The memory of the configuration is damaged, or not all there.");
-        return load_programs() && keep_files();
+        return load_programs() && keep_module_files(app, sim, error);
     }
 
 private:
@@ -447,16 +447,6 @@ private:
             auto now = before;
             if (!now || !append_programs(*now, *code, error) || !commit_program(sim, *before, *now))
                 return refuse("The program " + name + " could not be loaded. " + error);
-        }
-        return true;
-    }
-
-    // Saved states look for modules in their folders only.
-    bool keep_files() {
-        for (const auto& module : sim.modules) {
-            auto kept = keep_module_file(app, module->path, error);
-            if (!kept) return false;
-            module->path = std::move(*kept);
         }
         return true;
     }
