@@ -3,15 +3,13 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <ctime>
 #include <filesystem>
 
 #include "base/atomic_file.h"
-#include "base/clock.h"
 #include "base/files.h"
 #include "base/text.h"
 #include "core/files.h"
-#include "core/settings.h"
+#include "hp75/clock.h"
 
 namespace {
 
@@ -92,13 +90,10 @@ std::string lif_type_name(uint16_t type) {
     return format_text("?%04X", type);
 }
 
-lif_date lif_date_now() {
-    const int64_t now = settings().wall_clock();
-    const std::time_t seconds = (now + get_time_zone_us(now)) / 1'000'000;
-    std::tm t{};
-    gmtime_r(&seconds, &t);
+lif_date lif_date_of(const hp75_date& from) {
     lif_date date;
-    const int fields[] = {t.tm_year % 100, t.tm_mon + 1, t.tm_mday, t.tm_hour, t.tm_min, t.tm_sec};
+    const int fields[] = {from.year % 100, from.month,  from.day,
+                          from.hour,       from.minute, from.second};
     std::ranges::transform(fields, date.begin(), [](int value) {
         return static_cast<uint8_t>(value / 10 << 4 | value % 10);
     });
@@ -275,7 +270,8 @@ std::string lif_new_image(const std::string& path, size_t medium) {
     const auto claim = qd_claim_file(path);
     if (!claim) return "The image is in use by another window: " + path + ".";
     const uint32_t records = lif_media[medium].records;
-    const auto volume = lif_volume::create(records, directory_for(records), "", lif_date_now());
+    const auto volume =
+        lif_volume::create(records, directory_for(records), "", lif_date_of(hp75_local_time()));
     const auto& image = volume.image();
     const std::string_view bytes(reinterpret_cast<const char*>(image.data()), image.size());
     if (may_write_file(path) && qd_write_file_atomic(path, bytes)) return {};

@@ -10,6 +10,8 @@
 #include <string_view>
 #include <vector>
 
+struct hp75_date;
+
 constexpr size_t lif_record = 256;
 constexpr uint32_t lif_most_records = 65536;
 
@@ -73,7 +75,7 @@ private:
 };
 
 std::string lif_type_name(uint16_t type);
-lif_date lif_date_now();
+lif_date lif_date_of(const hp75_date&);
 
 // A new, empty volume as a file that holds no more than it has to. What is wrong, if anything.
 std::string lif_new_image(const std::string& path, size_t medium);

@@ -8,6 +8,7 @@
 #include "base/files.h"
 #include "base/text.h"
 #include "base/words.h"
+#include "hp75/clock.h"
 #include "listing/text.h"
 
 namespace {
@@ -69,18 +70,10 @@ lif_date date_of(std::span<const uint8_t> stamp) {
     using namespace std::chrono;
     const sys_days first = 1900y / January / 1;
     const year_month_day day = first + days(static_cast<int>(seconds / 86400) - 1);
-    const unsigned left = seconds % 86400;
-    const unsigned fields[] = {static_cast<unsigned>(static_cast<int>(day.year()) % 100),
-                               static_cast<unsigned>(day.month()),
-                               static_cast<unsigned>(day.day()),
-                               left / 3600,
-                               left / 60 % 60,
-                               left % 60};
-    lif_date date;
-    std::ranges::transform(fields, date.begin(), [](unsigned value) {
-        return static_cast<uint8_t>(value / 10 << 4 | value % 10);
-    });
-    return date;
+    const auto number = [](auto field) { return static_cast<int>(static_cast<unsigned>(field)); };
+    const int left = number(seconds % 86400);
+    return lif_date_of({static_cast<int>(day.year()), number(day.month()), number(day.day()),
+                        left / 3600, left / 60 % 60, left % 60});
 }
 
 using result = std::optional<hp75_file_set>;
