@@ -111,8 +111,7 @@ void MainWindow::refreshCatalog() {
         const auto text = qdq_catalog_menu_entry(i);
         if (!text) continue;
         const QString path = QString::fromStdString(qdq_catalog_item(i)->path);
-        add(chooseMenu, literally(QString::fromStdString(*text)),
-            [this, path] { chooseCalculator(path); });
+        add(chooseMenu, literally(*text), [this, path] { chooseCalculator(path); });
     }
     if (chooseMenu->isEmpty())
         chooseMenu->addAction(tr("No prepared calculators found"))->setEnabled(false);

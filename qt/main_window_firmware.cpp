@@ -15,7 +15,7 @@ void MainWindow::fillFirmwareMenu(QMenu* menu) {
     if (count <= 1) menu->addAction(tr("This calculator has one firmware"))->setEnabled(false);
     for (int i = 0; count > 1 && i < count; ++i) {
         const std::string name = *qdq_firmware_name(app, i);
-        QAction* entry = add(menu, literally(QString::fromStdString(*qdq_firmware_label(app, i))),
+        QAction* entry = add(menu, literally(*qdq_firmware_label(app, i)),
                              [this, name] { chooseFirmware(name); });
         entry->setCheckable(true);
         entry->setChecked(name == qdq_firmware_current(app));

@@ -15,6 +15,7 @@
 #include "catalog.h"
 #include "face_widget.h"
 #include "main_window.h"
+#include "menu_text.h"
 
 namespace qdq {
 
@@ -39,7 +40,7 @@ void MainWindow::fillDocumentation() {
         const bool known = doc.parent >= 0 && doc.parent < count && menus[doc.parent];
         QMenu* parent = known ? menus[doc.parent] : documentationMenu;
         if (doc.separator_before) parent->addSeparator();
-        const QString title = QString::fromStdString(doc.title).replace('&', "&&");
+        const QString title = literally(doc.title);
         if (doc.kind <= 0)
             add(parent, title,
                 [this, target = QString::fromStdString(doc.target)] { openDocumentation(target); });

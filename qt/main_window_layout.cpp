@@ -6,6 +6,7 @@
 #include "catalog.h"
 #include "face_widget.h"
 #include "main_window.h"
+#include "menu_text.h"
 #include "new_file.h"
 #include "screen_menu.h"
 
@@ -108,8 +109,8 @@ void MainWindow::fillSkinMenu(QMenu* menu, bool all) {
     for (const auto& choice : choices) {
         const QString path = QString::fromStdString(choice.path);
         const bool remembered = !all || choice.own;
-        QAction* skin = add(menu, QString::fromStdString(choice.label).replace('&', "&&"),
-                            [=, this] { chooseSkin(path, remembered); });
+        QAction* skin =
+            add(menu, literally(choice.label), [=, this] { chooseSkin(path, remembered); });
         skin->setCheckable(true);
         skin->setChecked(choice.current);
     }

@@ -8,19 +8,14 @@
 #include "bridge/qdq.h"
 #include "command_line.h"
 #include "face_widget.h"
+#include "menu_text.h"
 #include "new_file.h"
 #include "settings.h"
 
 namespace qdq {
 namespace {
-
 constexpr qint64 longestFile = 8 << 20;
-
-QString literally(const std::string& text) {
-    return QString::fromStdString(text).replace('&', "&&");
 }
-
-}  // namespace
 
 OverlayMenu::OverlayMenu(FaceWidget& shown, QWidget* parent)
     : QMenu(tr("&Overlay"), parent), face(shown) {
