@@ -138,7 +138,13 @@ public:
     UdpTransport(FileHandle to, std::string name) : out_(std::move(to)), name_(std::move(name)) {}
 
     void send(uint8_t byte) override {
-        ++(::send(out_.number(), &byte, 1, MSG_NOSIGNAL) == 1 ? sent_ : failed_);
+        bool done = put(byte);
+        if (!done && errno == ECONNREFUSED) {  // not this one: nobody has heard the one before
+            --sent_;
+            ++failed_;
+            done = put(byte);
+        }
+        ++(done ? sent_ : failed_);
     }
     std::string status() const override {
         std::string text = format_text("Sending to %s: %u bytes", name_.c_str(), sent_);
@@ -146,6 +152,8 @@ public:
     }
 
 private:
+    bool put(uint8_t byte) const { return ::send(out_.number(), &byte, 1, MSG_NOSIGNAL) == 1; }
+
     FileHandle out_;
     std::string name_;
     unsigned sent_ = 0, failed_ = 0;

@@ -59,13 +59,23 @@ TEST(Links, AreNotOpenedToNowhere) {
 
 TEST(Links, SendPrintersBytesOverUdp) {
     unsigned port = 0;
-    const FileHandle printer = bound(SOCK_DGRAM, port);
+    FileHandle printer = bound(SOCK_DGRAM, port);
     const auto link = open_udp("127.0.0.1", port);
     ASSERT_TRUE(link);
     link->send(0xE0);
     uint8_t byte = 0;
     EXPECT_EQ(::recv(printer.number(), &byte, 1, 0), 1);
     EXPECT_EQ(byte, 0xE0);
+
+    printer = FileHandle();
+    link->send(0x41);
+    printer = FileHandle(::socket(AF_INET, SOCK_DGRAM, 0));
+    const sockaddr_in own = loopback(port);
+    ::bind(printer.number(), reinterpret_cast<const sockaddr*>(&own), sizeof own);
+    link->send(0x42);
+    EXPECT_EQ(::recv(printer.number(), &byte, 1, MSG_DONTWAIT), 1);
+    EXPECT_EQ(byte, 0x42) << "all that is printed once the printer is there";
+    EXPECT_TRUE(link->status().ends_with(": 2 bytes, 1 failed."));
 }
 
 TEST(Links, CarryFramesToAPilBox) {
