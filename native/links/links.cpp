@@ -49,6 +49,7 @@ std::optional<uint16_t> take_back(Links& links, const hpil_interface& chip, int 
     const uint64_t start = get_elapsed_time_us();
     auto frame = links.loop->receive(patience_ms);
     while (frame && !links.away && links.loop_kind == link_kind::hpil_tcp) {
+        links.since_idy = 0;  // ours would get between them
         links.loop->send(chip.pass(*frame));
         if (get_elapsed_time_us() - start > at_once_us) return std::nullopt;
         frame = links.loop->receive(next_ms);

@@ -116,7 +116,7 @@ TEST_F(OpenLinks, EndWithTheirModule) {
 
 // Asking the loop for requests must not cost the byte that the processor has yet to read.
 TEST_F(OpenLinks, AskForServiceOnlyBetweenFrames) {
-    join();
+    OtherMachines& others = join();
     int idys = 0;
     chip().devices.push_back([&](uint16_t frame) {
         idys += frame == 0x600;
@@ -130,6 +130,14 @@ TEST_F(OpenLinks, AskForServiceOnlyBetweenFrames) {
     EXPECT_EQ(chip().read(2), 0x42);
     for (int n = 0; n < 5; ++n) qd_tick(*app, 0.11);
     EXPECT_GT(idys, 0);
+
+    others.at_once = false;
+    idys = 0;
+    for (int n = 0; n < 5; ++n) {
+        others.back.push_back(0x441);
+        qd_tick(*app, 0.06);
+    }
+    EXPECT_EQ(idys, 0) << "nor between those of others";
 }
 
 TEST_F(OpenLinks, JoinTwoCalculators) {
