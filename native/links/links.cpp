@@ -64,7 +64,10 @@ hpil_outside exchange(Links& links, const hpil_interface& chip, uint16_t frame) 
         // Too late for the frame that it belongs to.
     }
     links.frame_out = 0;
-    if (!links.loop->send(frame)) return {};
+    if (!links.loop->send(frame)) {
+        links.away = 0;  // who has hung up brings none back
+        return {};
+    }
     ++links.away;
     return {true, take_back(links, chip, patience_ms)};
 }

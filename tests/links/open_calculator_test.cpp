@@ -16,7 +16,7 @@ namespace {
 
 // The other machines of a loop. They add one to each frame, at once or when the test lets them.
 struct OtherMachines : LoopTransport {
-    bool at_once = true;
+    bool at_once = true, are_there = true;
     std::deque<uint16_t> seen, back;
 
     void answer() {
@@ -24,6 +24,7 @@ struct OtherMachines : LoopTransport {
             back.push_back(static_cast<uint16_t>(seen.front() + 1));
     }
     bool send(uint16_t frame) override {
+        if (!are_there) return false;
         seen.push_back(frame);
         if (at_once) answer();
         return true;
@@ -138,6 +139,20 @@ TEST_F(OpenLinks, AskForServiceOnlyBetweenFrames) {
         qd_tick(*app, 0.06);
     }
     EXPECT_EQ(idys, 0) << "nor between those of others";
+}
+
+TEST_F(OpenLinks, ServeAPeerThatHasComeBack) {
+    OtherMachines& others = join();
+    others.at_once = false;
+    chip().send(0x583);
+    for (int n = 0; n < 3; ++n) qd_tick(*app, 1);
+    others.are_there = false;
+    chip().send(0x585);
+    others.are_there = true;
+    others.seen.clear();
+    others.back.push_back(0x441);
+    qd_tick(*app, 0.01);
+    EXPECT_EQ(others.seen, std::deque<uint16_t>{0x441}) << "and not the one that it had";
 }
 
 TEST_F(OpenLinks, JoinTwoCalculators) {
