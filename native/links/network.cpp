@@ -165,6 +165,7 @@ std::optional<TcpLoop> open_tcp_loop(const std::string& address, unsigned outgoi
                                      unsigned incoming_port) {
     const auto peer = address_of(address, outgoing_port);
     if (!peer) return std::nullopt;
+    if (is_loopback(*peer) && outgoing_port == incoming_port) return std::nullopt;  // itself
     TcpLoop loop;
     FileHandle listener = listen_for(*peer, incoming_port, loop.incoming_port);
     if (!listener) return std::nullopt;

@@ -52,6 +52,8 @@ TEST(Links, WaitForThePeerAlsoAgain) {
 
 TEST(Links, AreNotOpenedToNowhere) {
     EXPECT_FALSE(open_tcp_loop("localhost", free_port(), 0));
+    const unsigned own = free_port();
+    EXPECT_FALSE(open_tcp_loop("127.0.0.1", own, own)) << "nobody but itself";
     EXPECT_FALSE(open_udp("printer", 5025));
     EXPECT_FALSE(open_serial_printer("/dev/null", 9600));
     EXPECT_FALSE(open_pil_box("/tmp", 115200));
