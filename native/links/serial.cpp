@@ -89,6 +89,7 @@ public:
         const uint8_t bytes[] = {upper, static_cast<uint8_t>(0x40 | (frame & 0x3F))};
         const bool again = upper == sent_upper_;
         sent_upper_ = upper;
+        ++unanswered_;
         works_ = line_->write(bytes + again, sizeof bytes - again);
         return works_;
     }
@@ -98,6 +99,7 @@ public:
         for (int n = 0; n < most_bytes; ++n) {
             const auto byte = line_->read(milliseconds);
             if (!byte) break;
+            if (*byte & 0xC0) unanswered_ = 0;
             if (*byte & 0x80) return static_cast<uint16_t>((upper_ & 0x1E) << 6 | (*byte & 0x7F));
             if (*byte & 0x40) return static_cast<uint16_t>(upper_ << 6 | (*byte & 0x3F));
             if (*byte & 0x20) upper_ = *byte & 0x1F;
@@ -106,14 +108,15 @@ public:
     }
 
     std::string status() override {
-        return works_ && !line_->is_unplugged() ? "The PIL-Box is connected."
-                                                : "The PIL-Box does not answer any more.";
+        const bool answers = works_ && unanswered_ < 2 && !line_->is_unplugged();
+        return answers ? "The PIL-Box is connected." : "The PIL-Box does not answer any more.";
     }
 
 private:
     std::unique_ptr<SerialLine> line_;
     uint8_t sent_upper_ = 0, upper_ = 0;
     bool works_ = true;
+    int unanswered_ = 0;  // frames since the last one that came back
 };
 
 class SerialPrinter : public ByteTransport {

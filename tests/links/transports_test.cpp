@@ -93,4 +93,14 @@ TEST(Links, CarryFramesToAPilBox) {
     EXPECT_EQ(box.end(), "\x32\x56\x36\x41\x7F\x32\x54");
 }
 
+// Its loop is open where a device is off.
+TEST(Links, NoticeThatAPilBoxIsSilent) {
+    SerialPeer box;
+    const auto link = open_pil_box(box.device, 115200);
+    ASSERT_TRUE(link);
+    box.end();
+    for (const uint16_t frame : {0x490, 0x49A}) EXPECT_TRUE(link->send(frame));
+    EXPECT_EQ(link->status(), "The PIL-Box does not answer any more.");
+}
+
 }  // namespace
