@@ -75,8 +75,8 @@ public:
     TcpTransport(FileHandle to, FileHandle listener, const sockaddr_in& peer)
         : out_(std::move(to)), listener_(std::move(listener)), peer_(peer), met_(out_) {}
 
+    // What came by a call that has ended must not go on to the next caller, or it circles for ever.
     bool send(uint16_t frame) override {
-        take_call(0);
         if (!has_peer()) return false;
         const uint8_t bytes[] = {static_cast<uint8_t>(frame >> 8), static_cast<uint8_t>(frame)};
         if (::send(out_.number(), bytes, sizeof bytes, MSG_NOSIGNAL) == sizeof bytes) return true;

@@ -50,6 +50,20 @@ TEST(Links, WaitForThePeerAlsoAgain) {
     }
 }
 
+TEST(Links, GiveNoCallerTheFramesOfTheOneBefore) {
+    const unsigned here = free_port(), there = free_port();
+    const auto loop = open_tcp_loop("127.0.0.1", there, here);
+    auto peer = open_tcp_loop("127.0.0.1", here, there);
+    ASSERT_TRUE(loop && peer);
+    EXPECT_EQ(loop->transport->status(), "Connected.");
+    EXPECT_TRUE(peer->transport->send(0x581));
+    peer.reset();
+    peer = open_tcp_loop("127.0.0.1", here, there);
+    EXPECT_EQ(loop->transport->receive(1000), 0x581);
+    EXPECT_FALSE(loop->transport->send(0x581));
+    EXPECT_EQ(loop->transport->status(), "Connected.");
+}
+
 TEST(Links, AreNotOpenedToNowhere) {
     EXPECT_FALSE(open_tcp_loop("localhost", free_port(), 0));
     const unsigned own = free_port();
