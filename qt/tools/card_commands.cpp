@@ -65,7 +65,13 @@ void insertCard(ToolHost& host) {
                       ? tr("HP-65 program card (*.prog *.txt *.dat)") + ";;" + cards
                       : cards));
     if (path.isEmpty()) return;
-    done(host, qdq_card_insert(host.app(), path.toStdString()), "Card reader",
+    // The program that gives way to the card's may have been typed just now, and be in no file.
+    bool inserted = true;  // else, the user keeps what could not be saved
+    host.replaceCalculator([&] {
+        inserted = qdq_card_insert(host.app(), path.toStdString());
+        return inserted && !qdq_card_can_record(host.app());  // in W/PRGM it writes on the card
+    });
+    done(host, inserted, "Card reader",
          "Cannot insert card. Check format, reader availability, and whether a card is already in "
          "use.");
 }

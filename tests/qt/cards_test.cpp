@@ -75,6 +75,11 @@ protected:
         QMetaObject::invokeMethod(&dialog, "accept");
     }
     QImage picture() const { return face->grab().toImage(); }
+    // What the calculator was before something else took its place.
+    qsizetype oldStates() const {
+        const QDir states(qdq::StateFiles::folder(qdq::StateFiles::Saved));
+        return states.entryList({GetParam() + QString("-*-*.qsv")}).size();
+    }
     void setMode(bool program) const {
         const bool hp65 = GetParam() == std::string("65");
         sim_set_switch(*face->app()->machine.sim, GetParam() == std::string("97") ? 2 : 1,
@@ -88,6 +93,11 @@ protected:
 };
 
 TEST_P(CardMenus, WriteLetterSaveAndReadACard) {
+    const auto insert = [&](const QString& path) {
+        choose("Insert Card...", [&](QWidget& dialog) {
+            pick(dialog, path + (qdq_is_hp65(face->app()) ? ".prog" : ".xml"));
+        });
+    };
     for (const QSize size : {QSize(420, 800), QSize(900, 900)}) {
         window->resize(size);
         const QString path = files.filePath(QString::number(size.width()));
@@ -113,9 +123,7 @@ TEST_P(CardMenus, WriteLetterSaveAndReadACard) {
         choose("Save Returned Card...", [&](QWidget& dialog) { pick(dialog, path); });
         choose("Remove Card");
         EXPECT_EQ(picture(), empty);
-        choose("Insert Card...", [&](QWidget& dialog) {
-            pick(dialog, path + (qdq_is_hp65(face->app()) ? ".prog" : ".xml"));
-        });
+        insert(path);
         EXPECT_EQ(picture(), lettered);
         const auto texts = qdq_card_texts_get(face->app());
         ASSERT_TRUE(texts);
@@ -126,6 +134,11 @@ TEST_P(CardMenus, WriteLetterSaveAndReadACard) {
         else
             choose("Remove Card");
     }
+    EXPECT_EQ(oldStates(), 0) << "it has only written on cards";
+    setMode(false);
+    insert(files.filePath("420"));
+    window->close();
+    EXPECT_GT(oldStates(), 0) << "with the program that the card replaced";
 }
 
 // Both sides have the same title. A name for both would have the second one replace the first.
@@ -202,8 +215,7 @@ TEST_P(CardMenus, OpenTheLibrary) {
     EXPECT_EQ(window->action("Save Returned Card...")->isVisible(), hp65) << "only shown";
     qdq_pm_close(*editor);
     window->close();
-    const QDir states(qdq::StateFiles::folder(qdq::StateFiles::Saved));
-    EXPECT_EQ(states.entryList({"65-*-*.qsv"}).size(), hp65) << "with the program that it replaced";
+    EXPECT_EQ(oldStates(), hp65) << "with the program that it replaced";
 }
 
 // The user mends a manifest and opens the library again.
