@@ -42,11 +42,16 @@ void keep_names(const std::string& module, const std::string& kept) {
         if (!holds(kept + ".sym", *names)) qd_write_file_atomic(kept + ".sym", *names);
 }
 
-// "name.mod", or "name-2.mod" and so on when there is one already.
-std::string free_name(const fs::path& folder, const std::string& name) {
-    std::error_code error;
-    fs::path free = folder / name;
-    for (int i = 2; fs::exists(free, error); ++i) free = folder / numbered_name(name, i);
+// "name.mod", or "name-2.mod" and so on when there is one already, in whatever folder: the lists of
+// modules go by these names.
+std::string free_name(const qdq_app& app, const std::string& name) {
+    const auto is_taken = [&](const std::string& wanted) {
+        return std::ranges::any_of(module_folders(app), [&](const auto& folder) {
+            return file_exists(named_file(folder + '/', wanted));
+        });
+    };
+    std::string free = name;
+    for (int i = 2; is_taken(free); ++i) free = numbered_name(name, i);
     return free;
 }
 
@@ -102,7 +107,7 @@ std::optional<std::string> keep_module_file(const qdq_app& app, const std::strin
     const std::string& folder = settings().user_modules;
     std::error_code failed;
     fs::create_directories(folder, failed);
-    const std::string kept = free_name(folder, file_name_of(path));
+    const std::string kept = fs::path(folder) / free_name(app, file_name_of(path));
     if (folder.empty() || !qd_write_file_atomic(kept, *bytes)) {
         error = "The module file cannot be copied to " + folder + ". Check the free space.";
         return std::nullopt;

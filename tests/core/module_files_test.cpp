@@ -19,6 +19,7 @@ TEST(ModuleFiles, AreKeptWhereSavedStatesFindThem) {
     mini.write("disk/math.mod", "mathematics");
     mini.write("disk/math.mod.sym", "names");
     mini.write("disk/copy.mod", "shipped");
+    mini.write("disk/Shipped.MOD", "a newer one");
     mini.write("stick/math.mod", "more mathematics");
 
     const std::string kept = settings().user_modules + "/math";
@@ -30,6 +31,8 @@ TEST(ModuleFiles, AreKeptWhereSavedStatesFindThem) {
         {"disk/math.mod", "once", kept + ".mod"},
         {"stick/math.mod", "another of the same name", kept + "-2.mod"},
         {"disk/copy.mod", "the program brings it", mini.root + "modules/shipped.mod"},
+        {"disk/Shipped.MOD", "the program brings another one of the name",
+         settings().user_modules + "/Shipped-2.MOD"},
     };
     for (const auto& c : cases)
         EXPECT_EQ(keep_module_file(*app, mini.root + c.file, error), c.place) << c.reason << error;
