@@ -153,6 +153,8 @@ std::vector<const qd_module_info*> others_named(const std::vector<qd_module_info
 
 std::vector<qd_module_info> qd_module_catalog(const qdq_app& app) {
     auto files = files_at_hand(app);
+    // Configurations bring copies of modules that fit only in the port that these were in.
+    std::ranges::stable_partition(files, [](const auto& one) { return !one.summary.fixed_port; });
     std::vector<qd_module_info> catalog;
     size_t description = 0;
     for (const qd_standard_module& standard : qd_standard_modules()) {

@@ -150,7 +150,9 @@ TEST(MachineReport, SaysWhereEverythingIs) {
 TEST(ModuleCatalog, ListsWhatThereIsAndWhatCouldBe) {
     OwnHp41 m;
     written_module mine{.title = "W\xE4hrung"}, math{.title = "Math", .part_number = "5061-5261"};
+    written_module bound = math;  // to port 1, as an exported configuration has it
     m.module("mine.mod", mine.with("1F"));
+    m.module("math-0123.mod", bound.with("8"));
     m.module("renamed.mod", math.with("1F"));
     const auto catalog = qd_module_catalog(*m.app);
     ASSERT_EQ(catalog.size(), 33u);
