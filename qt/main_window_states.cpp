@@ -219,8 +219,8 @@ void MainWindow::openState() {
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::ExistingFile);
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& path) {
-        stateFolder = QFileInfo(path).path();
         openDocument(path);
+        stateFolder = QFileInfo(path).path();
     });
     dialog->open();
 }

@@ -103,6 +103,7 @@ void MainWindow::calculatorChanged() {
 
 // To be called after the calculator inside the open one was replaced.
 void MainWindow::calculatorReplaced() {
+    stateFolder = StateFiles::folder(StateFiles::Saved);  // the old memory is kept there
     refreshModelMenus();
     updateTools();
     for (const auto& [make, window] : toolWindows)

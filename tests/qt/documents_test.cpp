@@ -145,13 +145,19 @@ TEST_F(Documents, StartingAnewCanBeTakenBack) {
     choose("Quenderil RPN");
     answer(QMessageBox::Cancel, "resumeAsk");
     EXPECT_TRUE(shown().startsWith("42")) << "nothing has happened yet";
+    const auto dialog = [&](const char* entry) {
+        window->action(entry)->trigger();
+        return std::unique_ptr<QFileDialog>(window->findChild<QFileDialog*>());
+    };
+    emit dialog("Save State As...")->fileSelected(folder + "mine.qsv");
     choose("Quenderil RPN");
     answer(QMessageBox::No, "resumeAsk");
     EXPECT_FALSE(shown().startsWith("42"));
+    const QDir states(StateFiles::folder(StateFiles::Saved));
+    EXPECT_EQ(dialog("Open State...")->directory(), states) << "the old one lies there";
     type("7");
     restart();
 
-    const QDir states(StateFiles::folder(StateFiles::Saved));
     const QStringList aside = states.entryList({"rpn-*-*.qsv"});
     ASSERT_EQ(aside.size(), 1);
     // An empty window opens the calculator that the state names.
