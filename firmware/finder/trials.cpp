@@ -11,7 +11,7 @@ const std::vector<Trial>& trials() {
         {"EEX", "2 ? 3 ENTER↑ = 2000, 5 ? 2 ENTER↑ = 500"},
         {"x≷y", "5 ENTER↑ 2 ? = 5, 5 ENTER↑ 2 ? ? = 2"},
         {"R↓", "5 ENTER↑ 2 ? = 5, 5 ENTER↑ 2 ? ? = 0"},
-        {"CLx", "5 ENTER↑ 2 ? 1 + = 6"},
+        {"CLx", "5 ENTER↑ 2 ? ? 1 + = 6"},  // once, x≷y and R↓ would do as well
         {"←", "35 ? 4 ENTER↑ = 34, ? 5 ENTER↑ = 5"},
         {"√x", "9 ? = 3, 2 ? = 1.414"},
         {"x²", "3 ? = 9, 4 ? = 16"},

@@ -54,9 +54,10 @@ TEST(Finder, finds_the_segments_of_a_display_and_then_the_keys) {
     ASSERT_TRUE(readable) << error;
     std::map<std::string, int> keys;
     for (const char* name :
-         {"0", "1", "2",  "3",   "4",  "5",      "6",   "7",   "8",   "9",   ".", "+",  "−",
-          "×", "÷", "√x", "x≷y", "R↓", "ENTER↑", "STO", "RCL", "CHS", "EEX", "←", "SIN"})
+         {"0", "1", "2",  "3",   "4",  "5",      "6",   "7",   "8",   "9",   ".", "+",   "−",
+          "×", "÷", "√x", "x≷y", "R↓", "ENTER↑", "STO", "RCL", "CHS", "EEX", "←", "CLx", "SIN"})
         keys[name] = 0;
+    readable->every_code = true;  // also those that do what another one does
     keys = find_keys(*readable, keys);
     EXPECT_EQ(keys.count("SIN"), 0u);  // it has none
     const auto shows = [&](std::initializer_list<const char*> names) {
@@ -69,4 +70,5 @@ TEST(Finder, finds_the_segments_of_a_display_and_then_the_keys) {
     EXPECT_EQ(shows({"7", "STO", "3", "2", "ENTER↑", "RCL", "3", "÷", "5", "x≷y", "−"}),
               "4.714285714");
     EXPECT_EQ(shows({"6", ".", "5", "EEX", "2", "+", "4", "9", "←", "×"}), "2,600.000000");
+    EXPECT_EQ(shows({"8", "ENTER↑", "3", "CLx"}), "0.000000000");
 }
