@@ -14,6 +14,8 @@
 #include <QTcpSocket>
 #include <QTemporaryDir>
 #include <QTest>
+#include <cerrno>
+#include <cstring>
 
 #include "bridge/hp75.h"
 #include "face_widget.h"
@@ -184,7 +186,8 @@ TEST_F(Hp75Windows, TellWhenDoslinkCannotWrite) {
 
     QMessageBox* box = nullptr;
     ASSERT_TRUE(QTest::qWaitFor([&] { return (box = window->findChild<QMessageBox*>()); }));
-    EXPECT_TRUE(box->text().contains("out.txt: No such file or directory. What the HP-75 sends"));
+    const QString reason = std::strerror(ENOENT);  // in the user's language
+    EXPECT_TRUE(box->text().contains("out.txt: " + reason + ". What the HP-75 sends"));
     ASSERT_TRUE(QDir(folder.path()).mkdir("later"));
     QFile written(file);
     EXPECT_TRUE(QTest::qWaitFor([&] { return written.size() == 2; }));
