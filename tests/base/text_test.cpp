@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <clocale>
-
+#include "../enter_locale.h"
 #include "base/unicode.h"
 
 TEST(Numbers, ReadTheWholeTextWhateverTheLocale) {
@@ -19,10 +18,10 @@ TEST(Numbers, ReadTheWholeTextWhateverTheLocale) {
         EXPECT_FALSE(parse_integer(bad)) << bad;
 }
 
-TEST(Text, IsComparedToItsEndWhateverTheCapitals) {
-    using namespace std::string_view_literals;
-    EXPECT_TRUE(equal_ignoring_case("TITLE\0a"sv, "title\0A"sv));
-    EXPECT_FALSE(equal_ignoring_case("TITLE\0a"sv, "title\0b"sv));
+TEST(Text, IsComparedWithoutCapitalsWhateverTheLocale) {
+    enter_locale("tr_TR");  // where the small letter of I is another one than i
+    EXPECT_TRUE(equal_ignoring_case("TITLE", "title"));
+    std::setlocale(LC_ALL, "C");
 }
 
 TEST(Text, IsCutBetweenCharacters) {
