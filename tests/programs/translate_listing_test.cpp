@@ -16,7 +16,7 @@ TEST(TranslateListing, SaysHowToStartIt) {
         {"# model: 95c\nSTO 1\nGSB B\nRTN\n# slot: B\nRCL 1\nRTN", "33e",
          "Translated HP-95C to HP-33E. Slot A: GTO 01, R/S; Slot B: GTO 06, R/S."},
         // Functions that the slot does not lead to.
-        {"# model: 95c\nLBL 0\nSTO 1\nRTN\nGTO 0\nLBL 1\nRCL 1\nRTN", "25",
+        {"# model: 95c\nLBL 0\nSTO 1\nRTN\nGTO 0\nLBL 1\nRCL 1\nRTN\nLBL 0", "25",
          "Translated HP-95C to HP-25. Slot A: GTO 01, R/S; Slot A label 1: GTO 04, R/S."},
         // What each of them calls its registers.
         {"# model: 16c\nf FLOAT 4\nRCL A\nSTO .0\ng RTN", "11c",

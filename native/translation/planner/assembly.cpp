@@ -358,17 +358,18 @@ private:
         }
     }
 
-    // A slot has a key of its own. GTO and R/S start it at its labels.
+    // A slot has a key of its own. GTO and R/S start it at its labels, the first of each name.
     void note_slots() {
         std::set<std::string> known;
         for (const int i : entries(flow)) {
-            std::string name(1, flow[i].slot);
-            if (!known.insert(name).second) {
-                if (flow[i].kind != command_kind::label || keeps_label(i)) continue;
-                name += flow[i].name.substr(3);
-                if (!known.insert(name).second) continue;
-            }
-            entry_places[i] = name;
+            const std::string slot(1, flow[i].slot);
+            const bool label = flow[i].kind == command_kind::label;
+            const std::string name = label ? slot + flow[i].name.substr(3) : slot;
+            const bool top = known.insert(slot).second, found = known.insert(name).second;
+            if (top)
+                entry_places[i] = slot;
+            else if (found && !keeps_label(i))
+                entry_places[i] = name;
         }
     }
     bool keeps_label(int i) const { return !numbers && !pieces[i].commands.empty(); }
