@@ -347,6 +347,8 @@ TEST_F(Editor, TakesProgramsOfOtherModels) {
     const std::string text = editor.text();
     EXPECT_TRUE(text.starts_with("# model: 33e\n# Press A\n# root\n01")) << text;
     EXPECT_NE(text.find("\n# B is the other\n03"), std::string::npos) << text;
+    ASSERT_TRUE(editor.import("# model: 95c\nSIN\n# slot: B\nTAN  # the other")) << editor.message;
+    EXPECT_NE(editor.text().find("TAN  # the other"), std::string::npos) << editor.text();
 
     // Most listings of the HP-67 are the HP-97's, and seldom say so.
     start("67", "SIN");

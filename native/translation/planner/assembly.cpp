@@ -375,9 +375,9 @@ private:
     bool keeps_label(int i) const { return !numbers && !pieces[i].commands.empty(); }
 
     int line_of(int index) const {
-        if (source.steps.empty()) return 0;
-        const int last = static_cast<int>(source.steps.size()) - 1;
-        return source.steps[std::min(flow[index].step, last)].line;
+        const int count = static_cast<int>(source.steps.size());
+        while (index > 0 && flow[index].step >= count) index--;  // the end of a program or slot
+        return flow[index].step < count ? source.steps[flow[index].step].line : 0;
     }
 
     const planned_program& plan;
