@@ -101,4 +101,37 @@ TEST_F(Library, LeavesTheCommentsOfWhatItIsKeyedInAbove) {
               "# title: Mine\n# the first\n003 31 25 01  LBL 1\n004 31 62     SIN  # of an angle\n"
               "005 84        R/S\n# the end\n");
 }
+
+TEST_F(Library, IsMadeOfWhateverPeoplePutThere) {
+    namespace fs = std::filesystem;
+    for (const char* model : {"67/A folder.txt", "75c", "67 games of my own"})
+        fs::create_directories(folder + "programs/" + model);
+    const std::string listing = "001 31 25 11  LBL A\n002 31 54  SQRT\n";
+    write("programs/67/Root: \"v1.2\" [new; by me.txt", "# model: 67\n# Within [0, 1)\n" + listing);
+    write("programs/67/" + std::string(200, 'x') + ".txt", listing);
+    write("programs/67/\xE4\x01.txt", listing);
+    fs::create_symlink("me@here.1:2", folder + "programs/67/.#Root.txt");
+    fs::create_symlink("gone.txt", folder + "programs/67/Z.txt");
+    write("programs/75c/Unnamed.txt", "10 PRINT 1\n");
+    write("programs/75c/Named.txt", "# model: 75c\n# name: A&B<C\n10 PRINT 1\n");
+    // A calculator, or its definition, may be on a disk that is not there now.
+    fs::create_directories(folder + "faceplates/15c");
+    fs::create_symlink("/gone/15c.qcf", folder + "faceplates/15c/15c.qcf");
+    fs::create_symlink("/gone/16c", folder + "faceplates/16c");
+    const std::string gather =
+        "python3 " TEST_DATA "/../../cmake/gather.py " + folder + " " + folder + "build 2>&1";
+    for (int times = 0; times < 2; ++times) ASSERT_EQ(std::system(gather.c_str()), 0);
+    EXPECT_TRUE(fs::is_symlink(folder + "build/faceplates/15c/15c.qcf"));
+    EXPECT_TRUE(fs::is_symlink(folder + "build/faceplates/16c"));
+
+    const auto library = qd_program_library_open(folder + "build/programs/library.xml");
+    ASSERT_TRUE(library);
+    ASSERT_EQ(library->programs.size(), 4u);
+    EXPECT_EQ(library->programs[0].title, "Root: \"v1.2\" [new; by me");
+    EXPECT_EQ(library->programs[0].note, "Within [0, 1)");
+    EXPECT_EQ(library->programs[3].name, "A&B<C");
+    std::string error;
+    for (const auto& entry : library->programs)
+        EXPECT_TRUE(qd_program_library_file(*library, entry, error)) << entry.title << error;
+}
 }  // namespace
