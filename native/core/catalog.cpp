@@ -79,7 +79,9 @@ std::string why_missing(const std::string& path, const std::string& name) {
     for (const auto& stem : names) {
         std::string fault;
         if (skins.count(stem) && definitions.count(stem)) {
-            checked_skin(path + stem + ".kml", stem, folder_stamp(path), &fault);
+            if (checked_skin(path + stem + ".kml", stem, folder_stamp(path), &fault) &&
+                !file_exists(path + stem + ".qcf"))
+                return "Its definition, " + stem + ".qcf, cannot be read.";
             return fault;
         }
     }

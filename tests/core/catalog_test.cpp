@@ -42,6 +42,9 @@ TEST(Catalog, SaysWhichFoldersCannotBeOpened) {
     mini.add("binary", "binary", std::string("\x89PNG\0\x01 model", 12));
     mini.add("faceless", "faceless", MiniCalculator::skin("faceless"));
     mini.write("faceless/mini.face", "face 1\nsize 200\n");
+    mini.add("unplugged", "unplugged", MiniCalculator::skin("unplugged"));
+    std::filesystem::remove(mini.root + "unplugged/unplugged.qcf");
+    std::filesystem::create_symlink("/gone/disk", mini.root + "unplugged/unplugged.qcf");
     mini.add("broken", "broken", MiniCalculator::skin("broken"));
     mini.write("broken/broken.qcf",
                "<calcdef version='1.0' arch='nut' platform='x' model='broken'/>");
@@ -57,6 +60,7 @@ TEST(Catalog, SaysWhichFoldersCannotBeOpened) {
               "mend: The skin is for another model, \"other\".\n"
               "mini-bare: Its definition, mini.qcf, is missing.\n"
               "skinless: Its skin, skinless.kml, is missing.\n"
+              "unplugged: Its definition, unplugged.qcf, cannot be read.\n"
               "with space: The folder's name may have letters, digits, - and _ alone.\n");
 
     const auto broken = [&] {
