@@ -213,7 +213,8 @@ QString StateFiles::putAside(const QString& path) {
     const QString name =
         place + '/' + modelName + QFileInfo(old).lastModified().toString("-yyyyMMdd-HHmm");
     QString target = name + ".qsv";
-    for (int i = 2; QFileInfo::exists(target); ++i) target = QString("%1-%2.qsv").arg(name).arg(i);
+    for (int i = 2; QFileInfo::exists(target); ++i)
+        target = name + '-' + QString::number(i) + ".qsv";
     if (QFileInfo::exists(paperOf(old))) linkOrCopy(paperOf(old), paperOf(target));
     if (!linkOrCopy(old, target)) return {};
     spared += target;

@@ -1,6 +1,7 @@
 // Folders of its own for a program with windows, which sees and changes nothing of its user's.
 #pragma once
 
+#include <QDir>
 #include <QTemporaryDir>
 
 struct OwnHome {
@@ -9,5 +10,5 @@ struct OwnHome {
             qputenv(place, folder.path().toLocal8Bit());
         qputenv("XDG_RUNTIME_DIR", running.path().toLocal8Bit());  // where only its owner may look
     }
-    QTemporaryDir folder, running;
+    QTemporaryDir folder{QDir::tempPath() + "/50%1 &Söhne-XXXXXX"}, running;
 };
