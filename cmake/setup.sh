@@ -36,6 +36,12 @@ need() {
 # Two builds in one folder spoil each other. The turn lasts to the end of this shell. A disk without
 # locks gives another error than 1.
 take_turn() {
+    # CMake reads these signs as its own, and says that packages are missing.
+    if [[ $PWD == *[]['"#;<>|\']* ]]; then
+        echo "$PWD: CMake cannot build in a folder with one of ] [ \" # ; < > | \\ in its name."
+        exit 1
+    fi
+
     mkdir -p "build/$1" && exec 9>"build/$1/turn" || return
     flock -n 9 2>/dev/null || [ $? != 1 ] ||
         { echo "The program is being built already. Waiting for that." && flock 9; }
