@@ -83,6 +83,8 @@ int main(int argc, char** argv) {
     Application application(argc, argv);
     QApplication::setApplicationName("Quenderil+");
     QApplication::setOrganizationName("quenderil-plus");
+    // Where people write from the right, too: "1.5 02" would be shown as "02 1.5".
+    QApplication::setLayoutDirection(Qt::LeftToRight);
 
     const qdq::CommandLine line = qdq::readCommandLine(QApplication::arguments());
     QString path;

@@ -56,7 +56,9 @@ Display display() {
 TEST(Program, ShowsItsCalculator) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("window.png");
-    const Ended ended = start({"rpn", "--screenshot", path, "--screenshot-after", "2000"});
+    // As on a desktop where people write from the right.
+    const Ended ended =
+        start({"rpn", "-reverse", "--screenshot", path, "--screenshot-after", "2000"});
     ASSERT_EQ(ended.code, 0) << qPrintable(ended.errors);
     const QImage window(path);
     ASSERT_GE(window.width(), 300);
@@ -79,6 +81,11 @@ TEST(Program, ShowsItsCalculator) {
             inked += window.pixelColor(x, y) == shown.ink;
     EXPECT_GT(inked, glass.width() * glass.height() / 200) << "a number is lit";
     EXPECT_LT(inked, glass.width() * glass.height() / 2);
+
+    int written = 0;
+    for (int y = 0; y < menu / 2; ++y)
+        for (int x = 0; x < 40; ++x) written += qGray(window.pixel(x, y)) < 100;
+    EXPECT_GT(written, 0) << "the menus begin at the left";
 }
 
 TEST(Program, FindsWhatIsNamed) {
