@@ -69,7 +69,8 @@ int hostKey(const QKeyEvent& event, bool hp75) {
             return command && row.code == ' ' ? 0 : row.code;
 
     const QString text = event.text();
-    const ushort typed = text.isEmpty() ? 0 : text[0].unicode();
+    ushort typed = text.isEmpty() ? 0 : text[0].unicode();
+    if (QChar(typed).isDigit()) typed = '0' + QChar(typed).digitValue();  // of any script
     if (typed < 33 || typed > 126 || command) return 0;
     return typed >= 'A' && typed <= 'Z' ? typed - 'A' + 'a' : typed;
 }

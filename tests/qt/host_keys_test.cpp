@@ -20,6 +20,8 @@ TEST(HostKeys, HaveTheNumbersThatCalculatorsKnow) {
         int code, onHp75;
     } cases[] = {
         {"a digit", event(Qt::Key_7, none, "7"), '7', '7'},
+        {"a Persian digit", event(0x6F7, none, "۷"), '7', '7'},
+        {"a raised digit", event(Qt::Key_twosuperior, none, "²"), 0, 0},
         {"a letter", event(Qt::Key_A, none, "a"), 'a', 'a'},
         {"a capital", event(Qt::Key_A, shift, "A"), 'a', 'a'},
         {"an accented letter", event(Qt::Key_Eacute, none, "é"), 0, 0},
