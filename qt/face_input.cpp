@@ -154,9 +154,12 @@ bool FaceWidget::event(QEvent* event) {
 }
 
 void FaceWidget::keyPressEvent(QKeyEvent* event) {
-    if (!calculator || event->isAutoRepeat()) return;
-    if (event->key() == Qt::Key_Tab && event->modifiers() & Qt::ControlModifier) return rush(true);
     const int identity = keyIdentity(*event);
+    // Qt says so, too, of the next press when another window got the last release.
+    const bool repetition =
+        event->isAutoRepeat() && (heldKeys.contains(identity) || repeating == identity);
+    if (!calculator || repetition) return;
+    if (event->key() == Qt::Key_Tab && event->modifiers() & Qt::ControlModifier) return rush(true);
     if (repeats(identity, event->timestamp())) return;
     releaseWaitingKey();
     const int code = hostKey(*event, qdq_is_hp75(app()));
@@ -171,9 +174,10 @@ void FaceWidget::keyPressEvent(QKeyEvent* event) {
 }
 
 void FaceWidget::keyReleaseEvent(QKeyEvent* event) {
-    if (!calculator || event->isAutoRepeat()) return;
-    if (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Control) rush(false);
     const int identity = keyIdentity(*event);
+    repeating = event->isAutoRepeat() ? identity : 0;
+    if (!calculator || repeating) return;
+    if (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Control) rush(false);
     if (!heldKeys.contains(identity)) QWidget::keyReleaseEvent(event);
     // 0 where another window had the keyboard then.
     const quint64 pressed = heldKeys.value(identity), time = event->timestamp();
@@ -191,6 +195,7 @@ void FaceWidget::focusOutEvent(QFocusEvent* event) {
         showChanges();
     }
     heldKeys.clear();
+    repeating = 0;
     QWidget::focusOutEvent(event);
 }
 

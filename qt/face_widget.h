@@ -129,6 +129,7 @@ private:
 
     bool pointerPressed = false;
     QHash<int, quint64> heldKeys;  // key identity to when it was pressed
+    int repeating = 0;             // the key that went up to be pressed again
     struct {
         int identity = 0;
         quint64 pressed = 0, time = 0;

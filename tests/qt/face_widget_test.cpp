@@ -106,6 +106,9 @@ TEST_F(Face, HoldsAKeyOfTheKeyboardUntilItIsReleased) {
     QCoreApplication::sendEvent(&widget, &away);
     run();
     EXPECT_EQ(at(15, 105), up) << "another window has the keyboard now";
+    QCoreApplication::sendEvent(&widget, &repeated);
+    run();
+    EXPECT_EQ(at(15, 105), down) << "it went up there, and Qt does not know";
 }
 
 TEST_F(Face, HoldsAKeyThatX11RepeatsWithoutQtNoticing) {
