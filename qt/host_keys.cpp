@@ -71,6 +71,7 @@ int hostKey(const QKeyEvent& event, bool hp75) {
     const QString text = event.text();
     ushort typed = text.isEmpty() ? 0 : text[0].unicode();
     if (QChar(typed).isDigit()) typed = '0' + QChar(typed).digitValue();  // of any script
+    if (typed == u'ı' || typed == u'İ') typed = 'i';  // a Turkish keyboard has two keys for it
     if (typed < 33 || typed > 126 || command) return 0;
     return typed >= 'A' && typed <= 'Z' ? typed - 'A' + 'a' : typed;
 }

@@ -24,6 +24,7 @@ TEST(HostKeys, HaveTheNumbersThatCalculatorsKnow) {
         {"a raised digit", event(Qt::Key_twosuperior, none, "²"), 0, 0},
         {"a letter", event(Qt::Key_A, none, "a"), 'a', 'a'},
         {"a capital", event(Qt::Key_A, shift, "A"), 'a', 'a'},
+        {"a Turkish I", event(Qt::Key_I, none, "ı"), 'i', 'i'},
         {"an accented letter", event(Qt::Key_Eacute, none, "é"), 0, 0},
         {"a control character", event(Qt::Key_A, control, "\x01"), 0, 0},
         {"Ctrl++", event(Qt::Key_Plus, control, "+"), 0, '+'},
