@@ -106,7 +106,11 @@ void FaceWidget::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void FaceWidget::mouseReleaseEvent(QMouseEvent* event) {
-    if (event->button() != Qt::LeftButton || !calculator || !pointerPressed) return;
+    if (event->button() == Qt::LeftButton) releasePointer();
+}
+
+void FaceWidget::releasePointer() {
+    if (!calculator || !pointerPressed) return;
     emit inputReleased();
     pointerPressed = false;
     qdq_pointer_release(app());
@@ -189,6 +193,7 @@ void FaceWidget::keyReleaseEvent(QKeyEvent* event) {
 
 void FaceWidget::focusOutEvent(QFocusEvent* event) {
     rush(false);
+    releasePointer();  // a menu or a dialog would get the release
     if (calculator && !heldKeys.isEmpty()) {
         emit inputReleased();
         for (const int identity : heldKeys.keys()) qdq_key_release(app(), identity);

@@ -101,6 +101,7 @@ private:
     Qt::Edges edgesAt(QPointF point) const;
     bool dragStartsMove(QPointF point) const;
     bool startMove(QPointF point);
+    void releasePointer();
     bool repeats(int key, quint64 time);
     void releaseKey(int key);
     void releaseWaitingKey();

@@ -76,6 +76,12 @@ TEST_F(Face, ShowsAPressedKeyAtOnceAndPaintsOnlyIt) {
     QTest::mouseRelease(&widget, Qt::LeftButton, {}, {30, 120});
     run();
     EXPECT_EQ(at(15, 105), up);
+
+    QTest::mousePress(&widget, Qt::LeftButton, {}, {30, 120});
+    QFocusEvent away(QEvent::FocusOut, Qt::PopupFocusReason);
+    QCoreApplication::sendEvent(&widget, &away);
+    run();
+    EXPECT_EQ(at(15, 105), up) << "a menu gets the release";
 }
 
 TEST_F(Face, IsPressedWhereItIsShown) {
