@@ -10,46 +10,45 @@ constexpr int port_count = 4;
 
 class search {
 public:
-    search(std::span<const qd_port_module> records, std::span<const int> wanted, unsigned present)
-        : modules(records), preferred(wanted) {
+    // Each module gets the blocks that its turn gives it, or (`together`) all get them together.
+    search(std::span<const qd_port_module> records, std::span<const int> wanted, unsigned taken,
+           bool together = false)
+        : modules(records), preferred(wanted), each(!together), all(taken) {
         for (const qd_port_module& module : modules) {
-            before.push_back(present);
             expected.push_back(
-                sim_hp41_ram_blocks_by_count(module.mem_modules, module.xmem_modules, present));
-            present |= expected.back();
+                sim_hp41_ram_blocks_by_count(module.mem_modules, module.xmem_modules, all));
+            all |= expected.back();
         }
-        place(0, 0);
+        place(0, 0, taken);
     }
     std::optional<qd_port_layout> best;
 
 private:
-    void place(size_t n, int moved) {
+    void place(size_t n, int moved, unsigned present) {
         if (best && moved >= best->moved) return;
         if (n == modules.size()) {
-            best = {moved, ports};
+            if (present == all) best = {moved, ports};
             return;
         }
+        const qd_port_module& module = modules[n];
         for (int turn = 0; turn < port_count; ++turn) {
             const int port = (preferred[n] - 1 + turn) % port_count + 1;
-            if (!admissible(n, port)) continue;
+            if (std::ranges::find(ports, port) != ports.end()) continue;
+            if (module.fixed_port && module.fixed_port != port) continue;
+            const unsigned blocks = sim_hp41_ram_blocks(module.mem_modules, module.xmem_modules,
+                                                        module.part, port, present);
+            if (each && blocks != expected[n]) continue;
             ports.push_back(port);
-            place(n + 1, moved + (port != preferred[n]));
+            place(n + 1, moved + (port != preferred[n]), present | blocks);
             ports.pop_back();
         }
     }
 
-    bool admissible(size_t n, int port) const {
-        const qd_port_module& module = modules[n];
-        return std::ranges::find(ports, port) == ports.end() &&
-               (!module.fixed_port || module.fixed_port == port) &&
-               sim_hp41_ram_blocks(module.mem_modules, module.xmem_modules, module.part, port,
-                                   before[n]) == expected[n];
-    }
-
     std::span<const qd_port_module> modules;
     std::span<const int> preferred;
-    std::vector<unsigned> before;    // blocks that are taken when the module comes
-    std::vector<unsigned> expected;  // blocks that it should get
+    const bool each;
+    std::vector<unsigned> expected;  // blocks for each module
+    unsigned all;                    // that there are in the end
     std::vector<int> ports;
 };
 
@@ -61,5 +60,6 @@ std::optional<qd_port_layout> qd_ports_for_count_layout(std::span<const qd_port_
     if (modules.size() > port_count || preferred.size() != modules.size()) return std::nullopt;
     if (std::ranges::any_of(preferred, [](int port) { return port < 1 || port > port_count; }))
         return std::nullopt;
-    return search(modules, preferred, taken).best;
+    const auto layout = search(modules, preferred, taken).best;
+    return layout ? layout : search(modules, preferred, taken, true).best;
 }

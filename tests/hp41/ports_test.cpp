@@ -154,6 +154,13 @@ TEST(Hp41Ports, AreFoundForModulesOfWhichOnlyTheMemoryIsKnown) {
     ASSERT_TRUE(moved);
     EXPECT_EQ(moved->ports, (std::vector{1, 2, 3}));
     EXPECT_EQ(moved->moved, 3);
+    // Extended memory that was plugged in before the functions, which bring its first part.
+    std::vector<qd_port_module> turned = {module_named("TIME"), memory(0, 1, "82181A"),
+                                          memory(0, 1, "82180A")};
+    turned.back().fixed_port = 2;
+    const auto together = qd_ports_for_count_layout(turned, std::vector{1, 2, 3}, 0);
+    ASSERT_TRUE(together);
+    EXPECT_EQ(together->ports, (std::vector{1, 3, 2}));
     EXPECT_EQ(qd_ports_for_count_layout({}, {}, 0)->moved, 0);
     EXPECT_FALSE(qd_ports_for_count_layout(std::vector(5, module_named("MATH")),
                                            std::vector{1, 2, 3, 4, 1}, 0));
