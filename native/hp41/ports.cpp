@@ -35,8 +35,13 @@ std::optional<qd_port_module> summary_of(const std::string& path) {
     module.xmem_modules = file->header.xmem_modules;
     module.page_count = file->header.num_pages;
     module.file_name = file_name_of(path);
-    for (const mod1_page& page : file->pages)
-        if (page.page >= 8 && page.page <= 15) module.fixed_port = (page.page - 8) / 2 + 1;
+    for (const mod1_page& page : file->pages) {
+        if (page.page < 8 || page.page > 15) continue;
+        const int port = module.last_port = (page.page - 8) / 2 + 1;
+        // A module that is larger than its port begins there. A RAMBOX is free to begin before it.
+        if (!module.fixed_port || port < module.fixed_port || module.hardware == hardware_rambox)
+            module.fixed_port = port;
+    }
     return module;
 }
 
@@ -74,11 +79,12 @@ std::string already_plugged(const qd_port_module& module, int port) {
                        qd_port_module_label(module).c_str(), port);
 }
 
-// What speaks against one module in its port, whatever else is plugged in.
-std::string misplaced(hp41_model model, const qd_port_module& module, int port) {
+// What speaks against one module in its port, whatever else is plugged in but a RAMBOX.
+std::string misplaced(hp41_model model, const qd_port_module& module, int port, bool above_rambox) {
     const bool reader = module.part == "82104A";
     if (reader && port != 4) return "The 82104A Card Reader fits only in port 4.";
-    if (module.fixed_port && module.fixed_port != port)
+    const bool fits = module.fixed_port == port || (above_rambox && module.last_port == port);
+    if (module.fixed_port && !fits)
         return format_text("%s has fixed addresses: it fits only in port %d.",
                            qd_port_module_label(module).c_str(), module.fixed_port);
     if (model != hp41_cv && model != hp41_cx) return {};
@@ -187,11 +193,13 @@ int qd_ports_peripheral_conflict(const qd_port_table& table, const qd_port_modul
 }
 
 bool qd_ports_valid(hp41_model model, const qd_port_table& table, std::string& error) {
+    const bool rambox = std::ranges::any_of(
+        table, [](const qd_port_module& module) { return module.hardware == hardware_rambox; });
     for (int port = 1; port <= port_count; ++port) {
         const qd_port_module& module = in_port(table, port);
         if (!module.present) continue;
         if (qd_ports_peripheral_conflict(table, module, port, error)) return false;
-        error = misplaced(model, module, port);
+        error = misplaced(model, module, port, rambox);
         for (int earlier = 1; earlier < port && error.empty(); ++earlier)
             if (!is_memory_module(module) && qd_same_module(in_port(table, earlier), module))
                 error = already_plugged(module, earlier);

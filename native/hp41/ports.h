@@ -21,6 +21,7 @@ struct qd_port_module {
     int xmem_modules = 0;  // extended memory modules that are in it
     int page_count = 0;
     int fixed_port = 0;  // the only port that it fits into; 0: any
+    int last_port = 0;   // of its fixed pages: above a RAMBOX it fits there, too
     std::string file_name;
 };
 using qd_port_table = std::array<qd_port_module, 4>;  // port 1 first

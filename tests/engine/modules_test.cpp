@@ -58,6 +58,7 @@ INSTANTIATE_TEST_SUITE_P(
         placement_case{"its own address", 3, "C Db2 6", "1C 2D 16"},
         placement_case{"the address of another port", 3, "E",
                        "This module has fixed addresses: it fits only in port 4."},
+        placement_case{"more than a port has", 2, "A B C", "1A 1B 1C"},
         placement_case{"a taken address", 0, "8", "This module needs page 8, which is in use.", 0,
                        "8"},
         placement_case{"RAM behind ROM", 1, "8 8r", "18 58"},

@@ -18,7 +18,9 @@ qd_port_module module_named(const std::string& name) {
     const bool part = name.size() == 6 && name.starts_with("82");
     if (part) module.part = name;
     if (name == "PRINTER") module.hardware = hardware_printer;
-    if (name == "FIXED2") module.fixed_port = 2;
+    if (name == "RAMBOX") module.hardware = hardware_rambox;
+    if (name == "FIXED2" || name == "LARGE2") module.fixed_port = 2;
+    if (name == "LARGE2") module.last_port = 3;
     return module;
 }
 qd_port_table ports(const std::string& text) {
@@ -48,6 +50,8 @@ TEST(Hp41Ports, KnowWhatGoesTogether) {
         {"41c", "82104A", "The 82104A Card Reader fits only in port 4."},
         {"41c", "FIXED2", "FIXED2 has fixed addresses: it fits only in port 2."},
         {"41c", "- FIXED2", ""},
+        {"41c", "- - LARGE2", "LARGE2 has fixed addresses: it fits only in port 2."},
+        {"41c", "- - LARGE2 RAMBOX", ""},
         {"41c", "82106A 82106A", ""},
         {"41c", "82106A - 82106A", "82106A Memory Modules go in port 1, then 2, 3 and 4, with no"},
         {"41c", "82170A 82106A", "82106A Memory Modules cannot be used with the 82170A Quad"},
@@ -91,7 +95,8 @@ TEST(Hp41Ports, ReadModuleFilesAndNoticeWhenTheyChange) {
     EXPECT_EQ(module->fixed_port, 1);
     EXPECT_EQ(module->page_count, 2);
     EXPECT_EQ(qd_port_module_label(*module), "X-1 CAF?");
-    file.with("C").write("port-module.mod");
+    file.pages.clear();
+    file.with("C D E").write("port-module.mod");
     EXPECT_EQ(qd_port_module_read(path)->fixed_port, 3);
     std::filesystem::resize_file(path, 700);
     EXPECT_FALSE(qd_port_module_read(path));

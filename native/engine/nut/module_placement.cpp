@@ -88,11 +88,11 @@ bool has_rom(const module_file& file) {
     return std::ranges::any_of(file.pages, [](const mod1_page& page) { return !page.ram; });
 }
 
-// A module in a port answers at the two pages of the port. RAM boxes and their likes know more.
+// A module in a port answers at the two pages of the port. RAM boxes and their likes know more, and
+// a module that is larger than its port goes on behind it.
 bool may_leave_port(placing& p, const mod1_page& page, int at) {
     if (p.is_rambox() || (p.is_hepax() && p.any_rambox) || p.map.at(page.bank - 1, at).rambox)
         return true;
-    if (!p.is_hepax() || has_rom(p.file)) return false;
     int lowest = nut_page_count;
     for (const mod1_page& one : p.file.pages)
         if (one.page >= first_port_page) lowest = std::min<int>(lowest, one.page);
