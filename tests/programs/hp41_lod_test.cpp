@@ -120,6 +120,18 @@ TEST_F(Hp41Lod, FindsModulesWhateverTheirNames) {
     }
 }
 
+TEST_F(Hp41Lod, TakesTheModuleBesideTheFile) {
+    plug("GAMES.MOD", written_module{.title = "THEIRS"}.with("A"), 2);
+    exported();
+    for (const char* name : {"GAMES.MOD", "games.mod"})
+        own.module(name, written_module{.title = "OURS"}.with("A"));
+    ASSERT_TRUE(qd_hp41_import_lod(*own.app, path, error)) << error;
+    EXPECT_EQ(own.sim().modules.front()->name, "THEIRS");
+    ASSERT_TRUE(import("$MODULE NUT-C\n$MODULE games\n")) << error;
+    EXPECT_EQ(own.sim().modules.front()->name, "THEIRS")
+        << "also when only the other is so spelled";
+}
+
 TEST_F(Hp41Lod, FindsModulesAsWindowsDoes) {
     own.mini.write("lod/GAMES.MOD", written_module{.title = "ROM"}.with("A").bytes());
     own.mini.write("lod/Mod/Math 1.mod", written_module{.title = "ROM"}.with("A").bytes());

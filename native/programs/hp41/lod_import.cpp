@@ -95,27 +95,34 @@ struct Search {
                                     const std::string& folder) const {
         std::string name(written);
         for (size_t at; (at = name.find("%20")) != name.npos;) name.replace(at, 3, " ");
-        for (const auto& path : candidates(name, extension, folder))
-            if (file_exists(path)) return path;
         // Windows has another sign between folders, and takes "games" for GAMES.MOD.
-        std::ranges::replace(name, '\\', '/');
-        for (const auto& path : candidates(name, extension, folder))
-            if (auto there = spelled_there(path); file_exists(there)) return there;
+        std::string on_windows = name;
+        std::ranges::replace(on_windows, '\\', '/');
+        // What came with the configuration is first: a module of that name here may be another one.
+        for (const bool ours : {false, true}) {
+            for (const auto& path : candidates(name, extension, folder, ours))
+                if (file_exists(path)) return path;
+            for (const auto& path : candidates(on_windows, extension, folder, ours))
+                if (auto there = spelled_there(path); file_exists(there)) return there;
+        }
         return std::nullopt;
     }
 
 private:
     std::vector<std::string> candidates(std::string name, const std::string& extension,
-                                        const std::string& folder) const {
+                                        const std::string& folder, bool ours) const {
         if (leads_elsewhere(name)) name = last_component(name);
         if (name.empty() || name[0] == '.' || name.find(':') != name.npos) return {};
-        const std::string last(last_component(name));
+        std::vector<std::string> places;
+        if (ours)
+            for (const auto& other : folders)
+                places.push_back(other + "/" + std::string(last_component(name)));
+        else
+            places = {beside + name, beside + folder + name};
         std::vector<std::string> paths;
-        for (const std::string& suffix : {std::string(), extension, lower_case(extension)}) {
-            paths.push_back(beside + name + suffix);
-            paths.push_back(beside + folder + name + suffix);
-            for (const auto& other : folders) paths.push_back(other + "/" + last + suffix);
-        }
+        for (const auto& place : places)
+            for (const std::string& suffix : {std::string(), extension, lower_case(extension)})
+                paths.push_back(place + suffix);
         return paths;
     }
 };
