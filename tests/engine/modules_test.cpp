@@ -154,6 +154,18 @@ TEST(modules, memory_comes_with_its_port_and_stays) {
     EXPECT_EQ(machine_state(m), before);
 }
 
+TEST(modules, functions_go_with_memory_that_came_without_a_module) {
+    NutMachine m("coconut");
+    for (const size_t extended : {4, 5, 6})
+        sim_create_ram(*m.sim, hp41_ram_block_table[extended].base,
+                       hp41_ram_block_table[extended].size);
+    written_module functions = pages("1F");
+    functions.xmem_modules = 1;
+    EXPECT_FALSE(install(m, functions, 1));
+    functions.part_number = "82180A";
+    EXPECT_TRUE(install(m, functions, 1));
+}
+
 TEST(modules, memory_blocks_by_module_and_port) {
     struct {
         int mem, xmem;

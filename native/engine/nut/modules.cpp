@@ -88,6 +88,14 @@ bool check_hardware(const sim_handle& sim, const module_file& file, bool without
     return true;
 }
 
+// Extended memory that came without a module, from a dump, needs the functions of one.
+bool brings_functions_to_memory(const sim_handle& sim, const mod1_header& header,
+                                unsigned present) {
+    constexpr unsigned extended_memory = 0x70;
+    for (const auto& module : sim.modules) present &= ~module->ram_blocks;
+    return present & extended_memory && header.part_number == "82180A";
+}
+
 void fill_pages(sim_handle& sim, plugin_module& module, const module_file& file,
                 const std::vector<page_place>& places) {
     std::map<int, int> bank_groups;  // of the file, as the machine numbers them
@@ -141,10 +149,11 @@ plugin_module* sim_install_module(sim_handle& sim, const std::string& path, int 
     const auto file = read_module_file(path, error);
     if (!file || !check_hardware(sim, *file, without_chip, error)) return nullptr;
     const mod1_header& header = file->header;
-    const unsigned blocks =
-        sim_hp41_ram_blocks(header.mem_modules, header.xmem_modules, header.part_number, port,
-                            sim_hp41_ram_present(sim));
-    if (!blocks && (header.mem_modules || header.xmem_modules)) {
+    const unsigned present = sim_hp41_ram_present(sim);
+    const unsigned blocks = sim_hp41_ram_blocks(header.mem_modules, header.xmem_modules,
+                                                header.part_number, port, present);
+    if (!blocks && (header.mem_modules || header.xmem_modules) &&
+        !brings_functions_to_memory(sim, header, present)) {
         error = "The calculator has the memory of this module already.";
         return nullptr;
     }
