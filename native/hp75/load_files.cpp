@@ -7,6 +7,7 @@
 #include "base/atomic_file.h"
 #include "base/files.h"
 #include "base/text.h"
+#include "base/unicode.h"
 #include "base/words.h"
 #include "hp75/clock.h"
 #include "listing/text.h"
@@ -276,7 +277,8 @@ std::optional<hp75_file_set> hp75_read_files(const std::string& path, std::strin
     constexpr size_t smallest_volume = 512;
     const std::vector<uint8_t> all(bytes->begin(), bytes->end());
     if (all.size() >= smallest_volume && all[0] == 0x80 && all[1] == 0) return read_lif(all, error);
-    if (auto own = read_own_file(all, path)) return own;
+    // The first line of a listing can read like the header of a file, which is never all text.
+    if (auto own = read_own_file(all, path); own && !is_text(plain_text(*bytes))) return own;
     if (auto listing = read_listing(*bytes, path, error)) return listing;
     if (error.empty())
         error =

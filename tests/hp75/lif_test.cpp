@@ -169,6 +169,9 @@ TEST_F(Hp75Files, AreReadAloneAndAsListings) {
     EXPECT_EQ(read("a.txt", "name: Chess\nmodel: 75C\n10 END")->files[0].name, "CHESS");
     EXPECT_FALSE(read("a.txt", "model: 41C\n10 END"));
     EXPECT_FALSE(read("a.txt", "10 END\nand more"));
+    // Its first line reads like the header of a BASIC file with 8480 bytes.
+    EXPECT_EQ(read("a.txt", "10 ! BLACKJACK\n20 !" + std::string(8480, '-') + '\x1A')->source,
+              "BASIC listing");
 
     EXPECT_EQ(read("a.txt", "# model: 75c\n# name: go\n# a game\n10 END")->files[0].name, "GO");
     EXPECT_FALSE(read("a.txt", "# a game\n# model: 75c\n10 END\n# name: GO"));
