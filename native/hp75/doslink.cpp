@@ -84,6 +84,7 @@ std::string hp75_doslink::trouble() const {
 
 std::optional<uint8_t> hp75_doslink::next_byte() {
     if (!input_ && file_exists(input_path_)) input_.reset(std::fopen(input_path_.c_str(), "rb"));
+    if (input_) std::clearerr(input_.get());  // it may have grown since its end was read
     const int byte = input_ ? std::fgetc(input_.get()) : EOF;
     if (byte == EOF) return std::nullopt;
     return static_cast<uint8_t>(byte);

@@ -230,6 +230,8 @@ TEST_F(Hp75Devices, DoslinkReadsAndWritesFiles) {
     for (; frame < 0x400; frame = link.frame(frame)) ++count;
     EXPECT_EQ(count, 1024u);
     EXPECT_EQ(link.frame(0x560), 0x540) << "the file has been read";
+    std::ofstream(image, std::ios::app) << "more";
+    EXPECT_EQ(link.frame(0x560), 'm');
     link.clear();
     EXPECT_EQ(link.frame(0x560), 'a');
 }
