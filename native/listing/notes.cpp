@@ -1,6 +1,7 @@
 #include "listing/notes.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/text.h"
 #include "base/words.h"
@@ -85,6 +86,8 @@ private:
         note.before = std::move(pending_);
         pending_.clear();
         note.beside = comment_text(comment_beside(line));
+        note.label =
+            upper_case(line.substr(0, inline_comment(line))).find("LBL") != std::string::npos;
         if (!note.before.empty() || !note.beside.empty()) notes.steps.push_back(std::move(note));
     }
 
@@ -161,6 +164,24 @@ bool take_blocks(std::string_view text, std::string& header, std::string& messag
     }
     return true;
 }
+
+// A translation puts labels before steps that had none, and one before an HP-41's whole program.
+// What stood beside a step stays there. Tells how many steps such labels have.
+int labels_before(const std::vector<qd_program_step>& steps, size_t place, bool label) {
+    const auto same_row = [&](size_t at) {
+        return at < steps.size() && steps[at].line == steps[place].line;
+    };
+    const auto is_label = [&](size_t at) {
+        return same_row(at) && steps[at].text.find("LBL") != std::string::npos;
+    };
+    size_t own = place;
+    while (is_label(own)) {
+        const size_t next = own + (steps[own].text == "LBL" ? 2 : 1);  // an HP-65's has two steps
+        if (label ? !is_label(next) : !same_row(next)) break;
+        own = next;
+    }
+    return static_cast<int>(own - place);
+}
 }  // namespace
 
 std::optional<qd_listing_notes> qd_listing_notes_read(std::string_view text, std::string& error) {
@@ -187,11 +208,17 @@ void qd_listing_notes_settle(qd_listing_notes& read, const std::set<int>& lines)
     read.steps = std::move(settled);
 }
 
-void qd_listing_notes_map(qd_listing_notes& target, qd_listing_notes& read, int line, char bank,
-                          int step) {
+void qd_listing_notes_map(qd_listing_notes& target, qd_listing_notes& read,
+                          const std::vector<qd_program_step>& steps, size_t place, char bank,
+                          int number) {
+    const int line = steps[place].line;
     for (auto& note : read.steps) {
         if (line <= 0 || note.index != line) continue;
-        target.steps.push_back({step, bank, std::move(note.before), std::move(note.beside)});
+        const int own = number + labels_before(steps, place, note.label);
+        const std::string beside_own = own == number ? "" : std::exchange(note.beside, "");
+        if (!note.before.empty() || !note.beside.empty())
+            target.steps.push_back({number, bank, std::move(note.before), std::move(note.beside)});
+        if (!beside_own.empty()) target.steps.push_back({own, bank, "", beside_own});
         note.index = 0;
     }
 }

@@ -8,11 +8,14 @@
 #include <string_view>
 #include <vector>
 
+#include "listing/program.h"
+
 struct qd_listing_note {
     int index = 0;       // of the step, from 1; while reading, the line that has the step
     char bank = 0;       // the HP-95C's slot
     std::string before;  // whole lines, each with its "#"
     std::string beside;  // at the end of the step's row, without a marker
+    bool label = false;  // while reading: the row is a label
 
     bool operator==(const qd_listing_note&) const = default;
 };
@@ -28,9 +31,10 @@ std::optional<qd_listing_notes> qd_listing_notes_read(std::string_view text, std
 // What was read for a line without a step, as a translation leaves them, goes above the next step
 // of these lines.
 void qd_listing_notes_settle(qd_listing_notes& read, const std::set<int>& lines);
-// Gives a step what was read for its line.
-void qd_listing_notes_map(qd_listing_notes& target, qd_listing_notes& read, int line, char bank,
-                          int step);
+// Gives the step at this place, which has this number, what was read for its line.
+void qd_listing_notes_map(qd_listing_notes& target, qd_listing_notes& read,
+                          const std::vector<qd_program_step>& steps, size_t place, char bank,
+                          int number);
 // Puts all that belongs to no step at the end.
 void qd_listing_notes_finish(qd_listing_notes& target, const qd_listing_notes& read);
 

@@ -42,11 +42,11 @@ bool take_listing(const qdq_app& app, std::string_view text, qd_editor_draft& ne
     for (const auto* steps : {&next.rows, &next.other_slots})
         for (const auto& step : *steps) lines.insert(step.line);
     qd_listing_notes_settle(*notes, lines);
-    int number = 0;
-    for (const auto& row : next.rows)
-        qd_listing_notes_map(next.notes, *notes, row.line, next.slot, ++number);
-    for (const auto& step : next.other_slots)
-        qd_listing_notes_map(next.notes, *notes, step.line, step.bank, step.number);
+    for (size_t i = 0; i < next.rows.size(); ++i)
+        qd_listing_notes_map(next.notes, *notes, next.rows, i, next.slot, static_cast<int>(i) + 1);
+    for (size_t i = 0; i < next.other_slots.size(); ++i)
+        qd_listing_notes_map(next.notes, *notes, next.other_slots, i, next.other_slots[i].bank,
+                             next.other_slots[i].number);
     qd_listing_notes_finish(next.notes, *notes);
     return true;
 }

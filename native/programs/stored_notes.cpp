@@ -150,16 +150,20 @@ void remember_listing_notes(qdq_app& app, std::string_view text, const qd_progra
     auto read = qd_listing_notes_read(text, error);
     if (!read) return;
     std::set<int> lines;
-    for (const auto& step : loaded.steps) lines.insert(step.line);
+    Steps steps;
+    for (const auto& step : loaded.steps) {
+        lines.insert(step.line);
+        steps.push_back(known_step(qd_active_model(app), step));
+        if (loaded.model == "95c" && !step.bank) steps.back().bank = 'A';
+    }
     qd_listing_notes_settle(*read, lines);
     qd_listing_notes notes;
     std::vector<Steps> programs;  // one a slot of the HP-95C, else one
-    for (const auto& loaded_step : loaded.steps) {
-        qd_program_step step = known_step(qd_active_model(app), loaded_step);
-        if (loaded.model == "95c" && !step.bank) step.bank = 'A';
-        if (programs.empty() || programs.back().back().bank != step.bank) programs.emplace_back();
-        programs.back().push_back(step);
-        qd_listing_notes_map(notes, *read, step.line, step.bank,
+    for (size_t i = 0; i < steps.size(); ++i) {
+        const char slot = steps[i].bank;
+        if (programs.empty() || programs.back().back().bank != slot) programs.emplace_back();
+        programs.back().push_back(steps[i]);
+        qd_listing_notes_map(notes, *read, steps, i, slot,
                              static_cast<int>(programs.back().size()));
     }
     qd_listing_notes_finish(notes, *read);

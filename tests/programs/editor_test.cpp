@@ -350,6 +350,15 @@ TEST_F(Editor, TakesProgramsOfOtherModels) {
     ASSERT_TRUE(editor.import("# model: 95c\nSIN\n# slot: B\nTAN  # the other")) << editor.message;
     EXPECT_NE(editor.text().find("TAN  # the other"), std::string::npos) << editor.text();
 
+    // What stands beside a step stays there, where it gets a label.
+    start("11c", "SIN");
+    ASSERT_TRUE(
+        editor.import("# model: 25\n01 TAN\n# again\n02 SIN  # smaller\n03 x≠0?\n04 GTO 02"))
+        << editor.message;
+    EXPECT_NE(editor.text().find("# again\n002 42,21,0   LBL 0\n003 23        SIN  # smaller\n"),
+              std::string::npos)
+        << editor.text();
+
     // Most listings of the HP-67 are the HP-97's, and seldom say so.
     start("67", "SIN");
     ASSERT_TRUE(editor.import("001 *LBLA 21 11\n002 X² 53\n003 RTN 24")) << editor.message;

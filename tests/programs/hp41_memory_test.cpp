@@ -296,8 +296,9 @@ TEST_F(Hp41Memory, TakesListingsOfOtherCalculators) {
     EXPECT_NE(names().find("LIBAAAB "), std::string::npos) << "the first one stays";
 
     for (const std::string header : {"title: Dozens\nmodel: 67\n", "# Model: HP-67/97\n"}) {
-        ASSERT_TRUE(editor.import(header + "01 LBL A\n02 1\n03 2\n04 *\n05 RTN\n"));
-        EXPECT_NE(editor.text().find(" 12\n"), std::string::npos) << header << editor.text();
+        ASSERT_TRUE(editor.import(header + "01 LBL A  # starts\n02 1\n03 2\n04 *\n05 RTN\n"));
+        EXPECT_NE(editor.text().find("LBL 10  # starts\n03 12\n"), std::string::npos)
+            << header << editor.text();
     }
     EXPECT_TRUE(editor.import("# Model: HP-67/97/41C\n01 LBL \"AREA\"\n02 X^2\n03 END\n"))
         << editor.message;
