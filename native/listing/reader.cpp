@@ -69,8 +69,9 @@ public:
     bool coded() const { return read_.coded; }
     // Every row is a step of the model, as far as anybody can tell.
     bool sure() const { return read_.unrecognized == 0; }
-    // Another model would lose the second step of a row, if it does not have it.
-    bool crowded() const { return read_.crowded; }
+    // Another model would lose the second step of a row, if it does not have it. A Rezirorev file
+    // has one in each.
+    bool crowded() const { return read_.crowded && !rezirorev_; }
     qd_program program;
 
 private:

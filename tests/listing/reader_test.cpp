@@ -91,6 +91,9 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"97", "HP67\n\nPROGRAM 1\nNAME T\n\n001 LBL A\n002  x\nDATA\n1 2",
          "97: 1[LBL A|21 11] 2[*|-35] Read the Rezirorev program. Register and mode data were left "
          "in the file."},
+        // The HP-97 has a step 71, too.
+        {"97", "HP67\nPROGRAM 1\n001  31 25 11 LBL A\n002  71       *",
+         "67: 1[LBL A|31 25 11] 2[*|71]"},
         {"",
          "{\"ID\": \"HP-11C\", \"REGS\": [1, {\"a\": null}], \"PRG\": {\"000\": \"\", \"001\": "
          "\"42|21|11\"}}",
