@@ -79,14 +79,16 @@ void insertCard(ToolHost& host) {
 void insertBlankCard(ToolHost& host) {
     if (qdq_card_present(host.app())) return removeCard(host);
     const auto insert = [&host] {
-        done(host, qdq_card_insert_blank(host.app()), "Card reader",
-             "Card reader unavailable or busy.");
+        const bool inserted = qdq_card_insert_blank(host.app());
+        done(host, inserted, "Card reader", "Card reader unavailable or busy.");
+        return inserted;
     };
-    if (!qdq_card_blank_clears_program(host.app())) return insert();
+    if (!qdq_card_blank_clears_program(host.app())) return void(insert());
     host.ask(host.widget(), QMessageBox::Warning, tr("Card reader"),
              tr("In RUN the calculator reads the card, and a blank one clears its program. Insert "
                 "it?"),
-             {{QMessageBox::No}, {QMessageBox::Yes, insert}});
+             {{QMessageBox::No},
+              {QMessageBox::Yes, [&host, insert] { host.replaceCalculator(insert); }}});
 }
 
 void removeCard(ToolHost& host) {

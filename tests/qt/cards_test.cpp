@@ -214,8 +214,13 @@ TEST_P(CardMenus, OpenTheLibrary) {
     EXPECT_TRUE(window->action("Remove Card")->isVisible());
     EXPECT_EQ(window->action("Save Returned Card...")->isVisible(), hp65) << "only shown";
     qdq_pm_close(*editor);
+    if (hp65) {
+        choose("Remove Card");
+        choose("Insert Blank Card");
+        press(*window->findChild<QMessageBox*>(), QMessageBox::Yes);
+    }
     window->close();
-    EXPECT_EQ(oldStates(), hp65) << "with the program that it replaced";
+    EXPECT_EQ(oldStates(), hp65 ? 2 : 0) << "with the programs that it and a blank card replaced";
 }
 
 // The user mends a manifest and opens the library again.
