@@ -18,7 +18,10 @@ LISTING, PROGRAMS, MANIFEST = 256 << 10, 8192, 7 << 20
 
 def inside(folder):
     """Nothing when it cannot be read. Editors and other systems hide files of their own there."""
-    return sorted(folder.glob("[!.]*"))
+    try:
+        return sorted(folder.glob("[!.]*"))
+    except OSError:
+        return []
 
 
 def folders_in(folder):

@@ -112,6 +112,7 @@ TEST_F(Library, IsMadeOfWhateverPeoplePutThere) {
     write("programs/67/\xE4\x01.txt", listing);
     fs::create_symlink("me@here.1:2", folder + "programs/67/.#Root.txt");
     fs::create_symlink("gone.txt", folder + "programs/67/Z.txt");
+    fs::create_symlink(std::string(300, 'x'), folder + "programs/65");  // not even to be looked at
     write("programs/75c/Unnamed.txt", "10 PRINT 1\n");
     write("programs/75c/Named.txt", "# model: 75c\n# name: A&B<C\n10 PRINT 1\n");
     // A calculator, or its definition, may be on a disk that is not there now.
