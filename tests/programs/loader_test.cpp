@@ -2,6 +2,7 @@
 
 #include "keyed_double.h"
 #include "programs/readback.h"
+#include "programs/registers/edit.h"
 
 namespace {
 struct Loader : WithDouble {
@@ -126,6 +127,25 @@ TEST_F(Loader, GivesATranslationTheRegistersThatItNeeds) {
     ASSERT_EQ(load(program), 0) << report.message;
     EXPECT_EQ(memory_of(*app->machine.sim).ram[2], 0x01000000000000) << "flag 1 is set";
     EXPECT_EQ(memory_of(*app->machine.sim).ram[3], 0) << "and flag 0 is not";
+}
+
+// Whoever changed them would change the program.
+TEST_F(Loader, TakesRegistersThatNobodyCanChangeThen) {
+    for (const char* model : {"38e", "38c"}) {
+        open(model);
+        qd_program program = steps_of(model, {});
+        for (const auto& [steps, left] : {std::pair{8, 20}, {9, 19}, {15, 19}, {16, 18}, {99, 7}}) {
+            program.steps.assign(static_cast<size_t>(steps), steps_of(model, {"51"}).steps[0]);
+            ASSERT_EQ(load(program), 0) << report.message;
+            for (int n = 0; n < 20; ++n) {
+                const std::string name = (n < 10 ? "R" : "R.") + std::to_string(n % 10);
+                std::string error;
+                EXPECT_EQ(qd_register_set(*app, row_kind::user, name, "1", error), n < left)
+                    << steps << " steps, " << name;
+                EXPECT_EQ(error, n < left ? "" : name + " holds steps of the program.");
+            }
+        }
+    }
 }
 
 // Half a program would be written back by the next Apply.

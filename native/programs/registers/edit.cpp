@@ -16,10 +16,13 @@
 #include "engine/tables.h"
 #include "hp41/memory.h"
 #include "hp41/register_value.h"
+#include "programs/program_memory.h"
 #include "programs/redisplay.h"
 #include "programs/registers/flags.h"
+#include "programs/registers/sheets.h"
 #include "programs/registers/source.h"
 #include "programs/registers/status_16c.h"
+#include "translation/models.h"
 
 namespace {
 
@@ -136,6 +139,23 @@ std::optional<wide_integer> parse(const qdq_app& app, const register_row& row,
     return wide_integer{*value, 0};
 }
 
+// The HP-38E and HP-38C make steps of their last registers, and their memory does not tell of how
+// many. A number would be other steps there.
+bool holds_steps(const qdq_app& app, const register_row& row) {
+    const std::string model = qd_active_model(app);
+    if (row.kind != row_kind::user || !has_word("38e 38c", model)) return false;
+    std::string ignored;
+    const auto program = qd_progmem_read(app, ignored);
+    if (!program) return false;
+    const register_sheet& sheet = *register_sheet_of(model);
+    // The first of those without use ends the program.
+    const int all = static_cast<int>(program->steps.size());
+    const int steps = std::min(all, all - qd_progmem_unused(model, program->steps) + 1);
+    for (int n = translated_numbered_registers(model, steps); n < sheet.registers; ++n)
+        if (row.places[0].address == address_of(sheet, n)) return true;
+    return false;
+}
+
 bool works(const register_source& source) { return !source.sim().running || source.awake(); }
 
 // Some flags are more than a bit: the calculator's own SF and CF change them.
@@ -193,6 +213,10 @@ bool qd_register_set(qdq_app& app, row_kind kind, std::string_view label, std::s
     if (kind == row_kind::element && row->value == text) return true;
     if (!qd_register_writable(app, *row)) {
         error = std::string(label) + " can't be changed here.";
+        return false;
+    }
+    if (holds_steps(app, *row)) {
+        error = std::string(label) + " holds steps of the program.";
         return false;
     }
     if (label == "Alpha") {
