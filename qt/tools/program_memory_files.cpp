@@ -57,7 +57,7 @@ void ProgramMemoryWindow::readFile(const QString& path) {
     std::string message;
     const auto listing = qdq_listing_decode(bytes.toStdString(), message);
     if (!listing) return setStatus(QString::fromStdString(message));
-    const auto run = [this, listing = *listing] { listingTaken(qdq_pm_import(*editor, listing)); };
+    const auto run = [this, listing = *listing] { programTaken(qdq_pm_import(*editor, listing)); };
     if (!typed()) return run();
     host.ask(this, QMessageBox::Question, windowTitle(),
              tr("The listing takes the place of the text that you are editing. Continue?"),

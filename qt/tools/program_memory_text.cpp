@@ -78,11 +78,16 @@ void ProgramMemoryWindow::listingTaken(bool taken) {
         showMessage(this, QMessageBox::Warning, tr("Listing errors"), errors);
 }
 
+void ProgramMemoryWindow::programTaken(bool taken) {
+    replaces |= taken && !hp41();  // which adds it, and names those that go
+    listingTaken(taken);
+}
+
 void ProgramMemoryWindow::pasteListing() {
     const QString listing = QGuiApplication::clipboard()->text();
     if (listing.isEmpty())
         return setStatus(tr("The clipboard text could not be read as a listing."));
-    if (!textMode()) return listingTaken(qdq_pm_paste(*editor, listing.toStdString()));
+    if (!textMode()) return programTaken(qdq_pm_paste(*editor, listing.toStdString()));
     text->insertPlainText(listing);  // where the cursor is
     text->setFocus();
 }

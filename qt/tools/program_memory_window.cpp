@@ -207,6 +207,7 @@ void ProgramMemoryWindow::viewProgram(int program) {
     newButton->setVisible(hp41());
     allButton->setVisible(hp41());
     qdq_pm_open(*editor, app(), program);
+    replaces = false;
     fillChoices();
     fillRows();
     setStatus(beforeText = QString::fromStdString(qdq_pm_message(*editor)));
@@ -324,10 +325,16 @@ void ProgramMemoryWindow::redoStep() { updated(qdq_pm_history(*editor, true), se
 
 void ProgramMemoryWindow::applySteps() {
     if (!open()) return;
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);  // all its keys are pressed now
-    const bool applied = qdq_pm_apply(*editor);
-    QGuiApplication::restoreOverrideCursor();
+    const auto apply = [this] {
+        QGuiApplication::setOverrideCursor(Qt::WaitCursor);  // all its keys are pressed now
+        const bool done = qdq_pm_apply(*editor);
+        QGuiApplication::restoreOverrideCursor();
+        return done;
+    };
+    // The program that gives way may be in no file, and Undo ends with this window.
+    const bool applied = replaces ? host.replaceCalculator(apply) : apply();
     if (!applied) return updated(false, -1);
+    replaces = false;
     const QString outcome = QString::fromStdString(qdq_pm_message(*editor));
     const bool continues = continued;
     updated(true, selectedRow());

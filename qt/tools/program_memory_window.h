@@ -74,6 +74,7 @@ private:
     void copyListing();
     void pasteListing();
     void listingTaken(bool taken);
+    void programTaken(bool taken);  // a listing from elsewhere
 
     // --- Files (program_memory_files.cpp) ---
     void importFile();
@@ -87,6 +88,7 @@ private:
     qdq_pm_ref editor;
     unsigned calculator = 0;  // that the draft is of
     std::vector<qdq_pm_row> choices;
+    bool replaces = false;      // the draft came from elsewhere, in place of the program
     bool codesRefused = false;  // those of a cell that was closed just now
     bool stopped = false;       // the button that closed it: what is wrong stays to be read
     bool continued = false;     // the selected step was inserted just now; the next one follows it

@@ -259,6 +259,25 @@ TEST_F(Programs, ComeFromTheLibraryWithTwoClicks) {
     EXPECT_EQ(states.entryList({"25-*-*.qsv"}).size(), 1) << "with the program that it replaced";
 }
 
+TEST_F(Programs, AreKeptWhenAListingTakesTheirPlace) {
+    auto& memory = open<qdq::ProgramMemoryWindow>("Program Memory...");
+    insert(memory, "51: +");
+    press(memory, "Apply");
+    QGuiApplication::clipboard()->setText("SQRT");
+    press(memory, "Paste");
+    press(memory, "Apply");
+    EXPECT_EQ(steps(memory), "f √x");
+    EXPECT_EQ(status(memory).left(20), "Loaded and verified ");
+    press(memory, "Undo");
+    EXPECT_EQ(steps(memory), "+");
+    press(memory, "Redo");
+    insert(memory, "51: +");
+    press(memory, "Apply");
+    window->close();
+    const QDir states(qdq::StateFiles::folder(qdq::StateFiles::Saved));
+    EXPECT_EQ(states.entryList({"25-*-*.qsv"}).size(), 1) << "with the program that it replaced";
+}
+
 TEST(Hp41Programs, AreMadeEditedAndKeptByName) {
     OwnHp41 calculator("41cv");
     qdq::MainWindow window(QString::fromStdString(calculator.mini.root));
