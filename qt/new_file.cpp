@@ -37,7 +37,7 @@ void NewFileDialog::accept() {
 
 QString chooseNewFile(QWidget* parent, const QString& title, const QString& filter,
                       const QString& name) {
-    QFileDialog dialog(parent, title, {}, filter);
+    NewFileDialog dialog(parent, title, {}, filter);
     forNewFile(dialog);
     dialog.selectFile(name);
     // A name without an ending would not be offered when the file is to be opened.

@@ -31,8 +31,8 @@ QString fileName(const qdq_app* app) {
 // True when it is in a file now.
 bool saveToFile(ToolHost& host, QWidget* over) {
     const bool hp65 = qdq_is_hp65(host.app());
-    QFileDialog dialog(over, tr("Save Returned Card"), {},
-                       hp65 ? tr("HP-65 program card (*.prog)") : tr("Magnetic card (*.xml)"));
+    NewFileDialog dialog(over, tr("Save Returned Card"), {},
+                         hp65 ? tr("HP-65 program card (*.prog)") : tr("Magnetic card (*.xml)"));
     forNewFile(dialog);
     dialog.setDefaultSuffix(hp65 ? "prog" : "xml");
     dialog.selectFile(fileName(host.app()) + '.' + dialog.defaultSuffix());

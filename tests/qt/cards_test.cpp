@@ -94,13 +94,13 @@ protected:
 
 TEST_P(CardMenus, WriteLetterSaveAndReadACard) {
     const auto insert = [&](const QString& path) {
-        choose("Insert Card...", [&](QWidget& dialog) {
-            pick(dialog, path + (qdq_is_hp65(face->app()) ? ".prog" : ".xml"));
-        });
+        const QString file = path + (qdq_is_hp65(face->app()) ? ".prog" : ".xml");
+        ASSERT_TRUE(QFileInfo::exists(file)) << qPrintable(file);
+        choose("Insert Card...", [&](QWidget& dialog) { pick(dialog, file); });
     };
     for (const QSize size : {QSize(420, 800), QSize(900, 900)}) {
         window->resize(size);
-        const QString path = files.filePath(QString::number(size.width()));
+        const QString path = files.filePath(QString("%1.5").arg(size.width()));
         setMode(true);
         const QImage empty = picture();
         choose("Insert Blank Card");
@@ -136,7 +136,7 @@ TEST_P(CardMenus, WriteLetterSaveAndReadACard) {
     }
     EXPECT_EQ(oldStates(), 0) << "it has only written on cards";
     setMode(false);
-    insert(files.filePath("420"));
+    insert(files.filePath("420.5"));
     window->close();
     EXPECT_GT(oldStates(), 0) << "with the program that the card replaced";
 }

@@ -143,8 +143,10 @@ TEST_F(Hp41Files, AreCardsOfItsPrograms) {
     EXPECT_EQ(pick("Write Card...", ""), "There are no programs in memory to write to a card.");
     EXPECT_EQ(pick("Read Card...", folder + "area.raw"), "Program card read into program memory.");
     EXPECT_TRUE(shown->currentText().startsWith("AREA")) << qPrintable(shown->currentText());
-    EXPECT_EQ(pick("Write Card...", folder + "again.raw"), "Program written to a card dump.");
-    EXPECT_EQ(pick("Read Card...", folder + "again.raw"), "Program card read into program memory.");
+    EXPECT_EQ(pick("Write Card...", folder + "again 1.5"), "Program written to a card dump.");
+    ASSERT_TRUE(QFileInfo::exists(folder + "again 1.5.raw"));
+    EXPECT_EQ(pick("Read Card...", folder + "again 1.5.raw"),
+              "Program card read into program memory.");
     EXPECT_TRUE(pick("Write Card...", "").startsWith("Several programs: choose one"));
     EXPECT_TRUE(window->action("Card Library...")->isVisible());
 }
