@@ -108,6 +108,22 @@ TEST_F(Hp41Lod, LosesNoProgramToAFileThatWasCutOff) {
     EXPECT_EQ(qd_hp41_all_program_bytes(*own.app), programs);
 }
 
+TEST_F(Hp41Lod, LeavesThePortsToModulesThatNeedThem) {
+    plug("memory.mod", {.title = "XMEM", .part_number = "82181A", .xmem_modules = 1}, 3);
+    plug("large.mod",
+         written_module{.title = "LARGE", .hardware = hardware_hepax}.with(
+             "2Fg1k1 2Fg1b2k1 2Fg1b3k1 2Fg1b4k1 1Fr 1Fr 1Fr 1Fr"),
+         1);
+    plug("functions.mod",
+         written_module{.title = "XFUNC", .part_number = "82180A", .xmem_modules = 1}.with("1F"),
+         2);
+    own.ram(0x210, 5);
+    exported();
+    ASSERT_TRUE(qd_hp41_import_lod(*own.app, path, error)) << error;
+    EXPECT_EQ(own.sim().modules.size(), 2u) << "the memory is there without its module";
+    EXPECT_EQ(own.ram(0x210), 5);
+}
+
 TEST_F(Hp41Lod, FindsModulesWhateverTheirNames) {
     for (const char* name : {"a:b.mod", "NUT-CX.mod", "nut-.mod", ".hidden.mod", "50% off;.mod"}) {
         plug(name, written_module{.title = "ROM"}.with("A"), 2);

@@ -197,10 +197,35 @@ private:
             }
             preferred.push_back(port);
         }
-        const auto layout =
-            qd_ports_for_count_layout(modules, preferred, sim_hp41_ram_present(sim));
+        const unsigned present = sim_hp41_ram_present(sim);
+        const auto layout = qd_ports_for_count_layout(modules, preferred, present);
         tolerant = !layout;
-        if (layout) ports = layout->ports;
+        if (layout)
+            ports = layout->ports;
+        else
+            plan_without_memory(modules, preferred, present);
+    }
+
+    // Extended memory can do without a port: where another module needs it, and where none gives it
+    // the addresses that V41 does.
+    void plan_without_memory(const std::vector<qd_port_module>& modules,
+                             const std::vector<int>& preferred, unsigned present) {
+        std::vector<qd_port_module> others;
+        std::vector<int> theirs;
+        for (size_t n = 0; n < modules.size(); ++n) {
+            if (is_extended_memory(modules[n])) continue;
+            others.push_back(modules[n]);
+            theirs.push_back(preferred[n]);
+        }
+        const auto layout = qd_ports_for_count_layout(others, theirs, present);
+        if (!layout) return;
+        auto next = layout->ports.begin();
+        for (const auto& module : modules)
+            ports.push_back(is_extended_memory(module) ? no_port : *next++);
+    }
+    static bool is_extended_memory(const qd_port_module& module) {
+        return module.present && module.page_count == 0 && module.hardware == hardware_none &&
+               module.mem_modules == 0 && module.xmem_modules > 0;
     }
 
     bool install() {
@@ -244,14 +269,14 @@ private:
             table && qd_ports_peripheral_conflict(*table, *record, 0, error))
             return false;
         std::vector<int> order{1, 2, 3, 4};
-        if (planned) order.insert(order.begin(), planned);
+        if (planned == no_port) order.clear();
+        if (planned > 0) order.insert(order.begin(), planned);
         std::string ignored;
         for (const int port : order)
             if (!plugin_module_get_by_port(sim, port) &&
                 sim_install_module(sim, *path, port, false, ignored))
                 return true;
-        if (record->page_count == 0 && record->hardware == hardware_none &&
-            record->mem_modules == 0 && record->xmem_modules > 0) {
+        if (is_extended_memory(*record)) {
             const auto present = qd_hp41_xmem_count(sim);
             return (present && qd_hp41_ensure_xmem(sim, *present + record->xmem_modules)) ||
                    refuse("There is no place for the extended memory of " + name + ".");
@@ -466,7 +491,8 @@ private:
     Search search;
     sim_handle& sim;
     std::string& error;
-    std::vector<int> ports;  // of the first modules
+    static constexpr int no_port = -1;
+    std::vector<int> ports;  // of the first modules; 0: any
     bool tolerant = false;   // registers without a place are left out
     bool has_ram = false;
     int hepax_page = -1, sleep_mode = -1;
