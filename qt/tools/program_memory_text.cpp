@@ -45,6 +45,7 @@ void ProgramMemoryWindow::showText() {
         return setStatus(QString::fromStdString(qdq_pm_unread_message(*editor)));
     beforeText = status->text();
     textOf = calculator;
+    textSlot = qdq_pm_index(*editor);
     text->setPlainText(QString::fromStdString(listing.value_or("")));
     pages->setCurrentIndex(1);
     updateButtons();
@@ -65,9 +66,14 @@ void ProgramMemoryWindow::cancelText() {
 }
 
 void ProgramMemoryWindow::convertText() {
-    // An HP-41 that was opened meanwhile shows its first program, which may not be the text's.
-    const auto take = hp41() && textOf != calculator ? qdq_pm_paste : qdq_pm_convert;
-    listingTaken(take(*editor, text->toPlainText().toStdString()));
+    const std::string typed = text->toPlainText().toStdString();
+    if (textOf == calculator) return listingTaken(qdq_pm_convert(*editor, typed));
+    // A calculator was opened meanwhile. An HP-41 shows its first program, which may not be the
+    // text's. Others were read before they had their memory.
+    if (hp41()) return listingTaken(qdq_pm_paste(*editor, typed));
+    const int last = std::max(0, int(qdq_pm_catalog(app()).size()) - 1);
+    qdq_pm_open(*editor, app(), std::clamp(textSlot, 0, last));
+    programTaken(qdq_pm_convert(*editor, typed));
 }
 
 void ProgramMemoryWindow::listingTaken(bool taken) {

@@ -100,6 +100,7 @@ private:
     QPlainTextEdit* text;
     QString beforeText;   // what the status line said
     unsigned textOf = 0;  // the calculator whose program is edited as text
+    int textSlot = 0;     // and which of its programs
     QPushButton *newButton, *allButton, *undoButton, *redoButton;
     QLabel* status;
     std::vector<std::pair<QPushButton*, std::function<bool()>>> rules;

@@ -191,6 +191,19 @@ TEST_F(Programs, FollowTheCalculator) {
     ASSERT_TRUE(window->openDocument(KEYED_SKIN));
     EXPECT_TRUE(memory.isVisible());
     EXPECT_EQ(status(memory).left(9), "49 steps.");
+
+    // A text that is typed meanwhile is for the program that the calculator has again.
+    insert(memory, "23 01: STO 1");
+    press(memory, "Apply");
+    press(memory, "Edit as Text");
+    memory.findChild<QPlainTextEdit*>()->selectAll();
+    memory.findChild<QPlainTextEdit*>()->insertPlainText("TAN\n");
+    ASSERT_TRUE(window->openDocument(FACES "/rpn/rpn.kml"));
+    ASSERT_TRUE(window->openDocument(KEYED_SKIN));
+    press(memory, "Convert Text to Steps");
+    press(memory, "Apply");
+    EXPECT_EQ(status(memory), "Loaded and verified 1 steps.");
+    EXPECT_EQ(steps(memory), "f tan");
 }
 
 TEST_F(Programs, ChooseInstructionsByAFewLetters) {
