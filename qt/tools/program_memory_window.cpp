@@ -349,6 +349,7 @@ void ProgramMemoryWindow::editCodes(int row) {
 }
 
 void ProgramMemoryWindow::codesEdited(QTreeWidgetItem* item, int column) {
+    if (calculator != host.serial()) return;  // it went while the cell was open
     const int row = steps->indexOfTopLevelItem(item);
     const auto rows = qdq_pm_rows(*editor);
     if (column != 1 || row < 0 || size_t(row) >= rows.size()) return;

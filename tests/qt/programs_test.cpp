@@ -204,6 +204,14 @@ TEST_F(Programs, FollowTheCalculator) {
     press(memory, "Apply");
     EXPECT_EQ(status(memory), "Loaded and verified 1 steps.");
     EXPECT_EQ(steps(memory), "f tan");
+
+    // Another one takes the place of a calculator while a cell is open.
+    memory.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&memory));
+    auto* list = memory.findChild<QTreeWidget*>();
+    list->editItem(list->topLevelItem(0), 1);
+    QTest::keyClicks(list->viewport()->findChild<QLineEdit*>(), "51");
+    ASSERT_TRUE(window->openDocument(FACES "/rpn/rpn.kml"));
 }
 
 TEST_F(Programs, ChooseInstructionsByAFewLetters) {
