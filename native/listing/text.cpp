@@ -41,7 +41,8 @@ bool qd_listing_hash_comment(std::string_view line) {
     if (!line.starts_with('#')) return false;
     const bool key = line.size() > 1 && (line[1] == 'B' || line[1] == 'b');
     return !(key &&
-             (line.size() == 2 || is_blank(line[2]) || has_word(", ; |", line.substr(2, 1))));
+             (line.size() == 2 || is_blank(line[2]) || has_word(", ; |", line.substr(2, 1)) ||
+              line.substr(2).starts_with("\u00A0")));  // from a web page
 }
 
 bool ListingLines::next(bool blank) {

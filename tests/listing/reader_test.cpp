@@ -321,6 +321,7 @@ TEST(Reader, TakesListingsOfManyKinds) {
          "Line 1: no keycode or mnemonic recognized for HP-25."},
         {"25", "[01] RCL 1  (first)\n[02] +", "25: 1[RCL 1|24 01] 2[+|51]"},
         {"16c", "#B;\nAND;", "16c: [#B|43 7] [AND|42 20]"},
+        {"16c", "#B\u00A0 <– x\nAND", "16c: [#B|43 7] [AND|42 20]"},
         {"25", "01  24 01  RCL 1   B\n02  51     +       A", "25: 1[RCL 1|24 01] 2[+|51]"},
         {"55", "01 33 STO\n02 61 +\n03 -0 GTO 00", "55: 1[STO|33] 2[+|61] 3[GTO 00|-00]"},
         // "x (radius)" is a comment, or the key x with one.
