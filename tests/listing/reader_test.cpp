@@ -356,6 +356,9 @@ TEST(Reader, TakesListingsOfManyKinds) {
         {"12c", "INT",
          "Line 1: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
          "a tab."},
+        {"12c", "INT (interest)",
+         "Line 1: ambiguous listing. Use a step number or mark the code and mnemonic columns with "
+         "a tab."},
         {"38e", "01 24 61 INT", "38e: 1[INT|24 61]"},
         {"19c", "f REG\nf Σ\nf PRT REG", "19c: [CLREG|16 23] [CLSIGMA|16 24] [PRT REG|16 55]"},
         {"16c", "f 1’s\nf MEM", "Line 2: no keycode or mnemonic recognized for HP-16C."},

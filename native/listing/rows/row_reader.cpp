@@ -95,12 +95,12 @@ void RowReader::read_names(std::string_view text) {
     const size_t first_gap = gap_after(text, 0);
     for (size_t end = 0; end < text.size();) {
         // The name, as in "TEST 3 (x≥0)".
-        const bool goes_on = end == first_gap && text[end] == '(';
+        bool goes_on = end == first_gap && text[end] == '(';
         end = gap_after(text, end + 1);
         const auto name = trim(text.substr(0, end)), comment = trim(text.substr(end));
         if (name.size() > mnemonic_limit) break;
         for (auto& steps : steps_of(name)) {
-            if (goes_on) best_ = {};
+            if (std::exchange(goes_on, false)) best_ = {};
             consider(
                 {.steps = std::move(steps),
                  .score = one_alone,
