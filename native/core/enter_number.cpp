@@ -83,7 +83,7 @@ bool enter_number(qdq_app& app, const NumberEntry& number, std::string& error) {
     if (const auto enter = enter_key(app); !enter.empty() && !waits_after_shift(app))
         ways.push_back({enter});
     const auto way = std::ranges::find_if(
-        ways, [&](const Presses& before) { return takes(app, before, number, *other); });
+        ways, [&](const Presses& before) { return takes(app, before, number, other); });
     if (way == ways.end()) {
         error =
             "The calculator would not take this as a number now. Finish or cancel what it waits "
