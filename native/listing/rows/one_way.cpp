@@ -160,7 +160,7 @@ step_number OneWay::take_number(std::string_view row) const {
     step_number taken = take_step_number(model(), row);
     // "03 E5" on the HP-41, where "3 E5" is a number.
     const bool zero = !vocabulary_.has_codes() && way.separator == no_cells &&
-                      row.starts_with('0') && is_digit(row[1]);
+                      row.starts_with('0') && row.size() > 1 && is_digit(row[1]);
     const bool exponent =
         begins(taken.rest, "E") && taken.rest.find_first_not_of("Ee-0123456789 ") == row.npos;
     // "6.E7" among rows without numbers.
@@ -228,7 +228,8 @@ void OneWay::add(const row_meaning& found, const step_number& number) {
 // A step that was typed between others is none: "RCL 1", and "SIN  23" where the others have their
 // keycodes first or no names. "n  number of years" is one, unless most rows are so.
 bool OneWay::is_left_out(std::string_view cell, std::string_view row) {
-    if (is_digit(cell[0]) || !vocabulary_.named(cell, {}, way.capitals).empty()) return false;
+    const bool digit = !cell.empty() && is_digit(cell[0]);
+    if (digit || !vocabulary_.named(cell, {}, way.capitals).empty()) return false;
     std::string text(row);
     if (way.separator != no_cells) std::ranges::replace(text, way.separator, '\t');
     const auto meaning = any_columns_.read_text(text, {});

@@ -133,7 +133,7 @@ bool command_writer::write_counter() {
     const bool selected = has_word("ISZ(I) DSZ(I)", name) && command->selected >= 0;
     const bool classic = name == "DSZ:SKIP2";
     const int counted = counted_register(name);
-    const bool up = name[0] == 'I', at_zero = name[2] == 'Z';
+    const bool up = name[0] == 'I', at_zero = name.substr(0, 3).ends_with('Z');
     if (has_word("ISZ(I) DSZ(I)", name) && !selected && !catalog.has(name))
         return settled(use_recipe(plan_counter(site(), {.up = up, .selected = true})));
     if (!selected && !classic && counted < 0 && !has_word("ISZ DSZ ISZI DSZI ISGI DSEI", name))
