@@ -8,7 +8,7 @@
 struct qdq_app;
 
 struct OverlayChoice {
-    int index = -1;          // in the library, when an overlay is shown; given_as_text: it has none
+    int index = -1;          // in the library, or one of those below
     bool by_module = false;  // it came with a module, and goes with it
     bool declined = false;   // the user wants none
 };
